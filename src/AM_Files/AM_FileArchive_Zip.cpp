@@ -1,0 +1,243 @@
+// Zip files read and written through libzip.
+#include "AM_Files/AM_FileArchive.h"
+#include "AM_STD/AM_Trace.h"
+
+#include <algorithm>
+#include <exception>
+#include <zip.h>
+
+namespace AM_FileArchive::ZIP {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+zip_t* openZip(const path& file, int flags) {
+    zip_error_t error;
+    zip_error_init(&error);
+    zip_t* archive = nullptr;
+    zip_source_t* source = zip_source_file_create(file.c_str(), 0, -1, &error);
+    if (!source) {
+        AM_STD::traceFormat("ERROR: Could not open archive-file {} - {}", file,
+                            zip_error_strerror(&error));
+    } else {
+        archive = zip_open_from_source(source, flags, &error);
+        if (!archive) {
+            AM_STD::traceFormat("ERROR: Could not open archive {} - {}", file,
+                                zip_error_strerror(&error));
+            zip_source_free(source);
+        }
+    }
+    zip_error_fini(&error);
+    return archive;
+}
+
+std::string withForwardSlashes(std::string name) {
+    std::replace(name.begin(), name.end(), '\\', '/');
+    return name;
+}
+
+// An entry's name must not lead out of the folder that it is unpacked to.
+bool staysInside(const path& name) {
+    return !name.empty() && !name.is_absolute() &&
+           std::none_of(name.begin(), name.end(), [](const path& part) { return part == ".."; });
+}
+
+}  // namespace
+
+Reader::~Reader() {
+    if (archive_ && !close())
+        zip_discard(archive_);
+}
+
+bool Reader::open(const path& archive, bool /*includeRoot*/, const Filter& filter) {
+    zip_t* opened = openZip(archive, 0);
+    if (!opened)
+        return false;
+    if (archive_)
+        zip_discard(archive_);
+    archive_ = opened;
+    path_ = archive;
+    entries_.clear();
+    indices_.clear();
+    const zip_int64_t count = zip_get_num_entries(archive_, ZIP_FL_UNCHANGED);
+    for (zip_int64_t i = 0; i < count; ++i) {
+        const auto index = static_cast<zip_uint64_t>(i);
+        zip_stat_t status;
+        if (zip_stat_index(archive_, index, 0, &status) != 0 || !(status.valid & ZIP_STAT_NAME))
+            continue;
+        if (filter && filter(path(status.name)))
+            continue;
+        std::string name = withForwardSlashes(status.name);
+        if (status.size == 0 && name.ends_with('/'))
+            name.pop_back();
+        if (!staysInside(name)) {
+            AM_STD::printFormat(report_, "ERROR: entry {} of archive {} leads out of it", name,
+                                archive);
+            continue;
+        }
+        entries_.push_back({name, status.size, status.comp_size, status.crc});
+        indices_.push_back(index);
+    }
+    readConfig(*this);
+    return true;
+}
+
+bool Reader::close() {
+    if (!archive_)
+        return false;
+    if (zip_close(archive_) != 0) {
+        AM_STD::printFormat(report_, "ERROR: Can't close zip archive `{}'", path_);
+        return false;
+    }
+    archive_ = nullptr;
+    path_.clear();
+    return true;
+}
+
+std::optional<AM_FileView::Buffer> Reader::loadFile(const path& name) {
+    const Entry* entry = findEntry(name);
+    if (!entry || !archive_)
+        return std::nullopt;
+    const std::uint64_t index = indices_[static_cast<std::size_t>(entry - entries_.data())];
+    zip_file_t* file = zip_fopen_index(archive_, index, 0);
+    if (!file) {
+        AM_STD::printFormat(report_, "ERROR: Can't open file {} in zip archive `{}'", name, path_);
+        return std::nullopt;
+    }
+    // The size in the archive may be forged, so memory grows only with what really arrives. Reading
+    // on to the end has the checksum compared.
+    std::string bytes;
+    bool isWhole = false;
+    try {
+        char chunk[32768];
+        zip_int64_t count = 0;
+        while (bytes.size() <= entry->size && (count = zip_fread(file, chunk, sizeof(chunk))) > 0)
+            bytes.append(chunk, static_cast<std::size_t>(count));
+        isWhole = count == 0 && bytes.size() == entry->size;
+    } catch (const std::exception&) {
+        AM_STD::trace("Error: Out of Memory?");
+    }
+    const int closing = zip_fclose(file);
+    if (!isWhole) {
+        AM_STD::printFormat(report_,
+                            "ERROR: while loading file {} in zip archive `{}'. Decompressed lenght "
+                            "is {} but expected {}.",
+                            name, path_, bytes.size(), entry->size);
+        return std::nullopt;
+    }
+    if (closing != 0) {
+        zip_error_t error;
+        zip_error_init_with_code(&error, closing);
+        AM_STD::printFormat(report_, "ERROR: while closing file {} in zip archive `{}': {}.", name,
+                            path_, zip_error_strerror(&error));
+        zip_error_fini(&error);
+    }
+    return AM_FileView::Buffer(std::move(bytes));
+}
+
+Writer::~Writer() {
+    if (archive_ && !close())
+        zip_discard(archive_);
+}
+
+bool Writer::create(const path& archive) {
+    if (archive_) {
+        AM_STD::printFormat(report_, "ERROR: Zip archive already open at {}.", path_);
+        return false;
+    }
+    std::error_code error;
+    if (fs::exists(fs::symlink_status(archive, error))) {
+        AM_STD::printFormat(report_, "ERROR: Archive {} already exists.", archive);
+        return false;
+    }
+    archive_ = openZip(archive, ZIP_CREATE | ZIP_EXCL);
+    if (!archive_) {
+        AM_STD::printFormat(report_, "ERROR: Could not create archive at {}.", archive);
+        return false;
+    }
+    path_ = archive;
+    return true;
+}
+
+bool Writer::close() {
+    if (!archive_)
+        return false;
+    // libzip writes beside the archive and renames.
+    if (zip_close(archive_) != 0) {
+        AM_STD::printFormat(report_, "ERROR: Can't close zip archive `{}'", path_);
+        return false;
+    }
+    archive_ = nullptr;
+    path_.clear();
+    kept_.clear();
+    return true;
+}
+
+bool Writer::commit() {
+    const path archive = path_;
+    if (!close())
+        return false;
+    archive_ = openZip(archive, ZIP_CREATE | ZIP_CHECKCONS);
+    if (!archive_) {
+        AM_STD::printFormat(report_, "ERROR: Could not create archive at {}.", archive);
+        return false;
+    }
+    path_ = archive;
+    return true;
+}
+
+bool Writer::addFile(const path& name, const path& source, bool overwrite) {
+    AM_FileView::Buffer view = AM_FileView::FileMap::open(source);
+    if (!view) {
+        AM_STD::traceFormat("ERROR: Could not add file {} to archive, could not load file {}.",
+                            name, source);
+        return false;
+    }
+    return addView(name, std::move(view), overwrite);
+}
+
+bool Writer::addView(const path& name, AM_FileView::Buffer view, bool overwrite) {
+    if (!addBuffer(name, view.data(), view.size(), overwrite))
+        return false;
+    kept_.push_back(std::move(view));
+    return true;
+}
+
+bool Writer::addBytes(const path& name, std::vector<char> bytes, bool overwrite) {
+    return addView(name, AM_FileView::Buffer(std::string(bytes.begin(), bytes.end())), overwrite);
+}
+
+bool Writer::addBuffer(const path& name, const void* data, std::size_t size, bool overwrite) {
+    if (!archive_)
+        return false;
+    zip_source_t* source = zip_source_buffer(archive_, data, size, 0);
+    if (!source) {
+        AM_STD::traceFormat(
+            "ERROR: Could not add file {} to archive, zip_source_buffer failed. - {}.", name,
+            zip_strerror(archive_));
+        return false;
+    }
+    const zip_flags_t flags = ZIP_FL_ENC_UTF_8 | (overwrite ? ZIP_FL_OVERWRITE : 0u);
+    if (zip_file_add(archive_, withForwardSlashes(name.string()).c_str(), source, flags) < 0) {
+        AM_STD::traceFormat("ERROR: Could not add file {} to archive, zip_file_add failed - {}.",
+                            name, zip_strerror(archive_));
+        zip_source_free(source);
+        return false;
+    }
+    return true;
+}
+
+bool Writer::addDirectory(const path& name) {
+    if (!archive_)
+        return false;
+    if (zip_dir_add(archive_, withForwardSlashes(name.string()).c_str(), ZIP_FL_ENC_UTF_8) < 0) {
+        AM_STD::traceFormat(
+            "ERROR: Could not add directory {} to archive, zip_dir_add failed - {}.", name,
+            zip_strerror(archive_));
+        return false;
+    }
+    return true;
+}
+
+}  // namespace AM_FileArchive::ZIP

@@ -1,0 +1,50 @@
+// A read-only run of bytes with one owner, whatever it was read from.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+
+namespace AM_FileView {
+
+// The bytes stay where they are for the view's life, also when the view is moved. An empty view has
+// null data and size 0.
+class Buffer {
+public:
+    Buffer() = default;
+    explicit Buffer(std::string bytes)
+        : bytes_(std::make_unique<const std::string>(std::move(bytes))) {}
+
+    explicit operator bool() const { return bytes_ != nullptr; }
+    const char* data() const { return bytes_ ? bytes_->data() : nullptr; }
+    std::uint64_t size() const { return bytes_ ? bytes_->size() : 0; }
+    std::string_view text() const {
+        return bytes_ ? std::string_view(*bytes_) : std::string_view();
+    }
+
+private:
+    std::unique_ptr<const std::string> bytes_;
+};
+
+inline const char* data(const Buffer& view) {
+    return view.data();
+}
+inline std::uint64_t size(const Buffer& view) {
+    return view.size();
+}
+inline std::pair<const char*, std::uint64_t> span(const Buffer& view) {
+    return {view.data(), view.size()};
+}
+
+namespace FileMap {
+
+// The whole file, or an empty view after a trace line. It is read, not mapped: a mapped file that
+// another process shortens would end the host.
+Buffer open(const std::filesystem::path& file);
+
+}  // namespace FileMap
+
+}  // namespace AM_FileView

@@ -1,0 +1,56 @@
+// A map from text keys to values of any type that objects carry for their owners.
+#pragma once
+
+#include <any>
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+// Copying copies every entry.
+class AM_UserDataMixIn {
+public:
+    void setUserData(std::string key, std::any value) {
+        userData_.insert_or_assign(std::move(key), std::move(value));
+    }
+    bool hasUserData(std::string_view key) const { return userData_.find(key) != userData_.end(); }
+    void removeUserData(std::string_view key) {
+        if (auto entry = userData_.find(key); entry != userData_.end())
+            userData_.erase(entry);
+    }
+
+    // The value, or null when the key is missing or holds another type.
+    template <typename T>
+    const T* getUserData(std::string_view key) const {
+        auto entry = userData_.find(key);
+        return entry == userData_.end() ? nullptr : std::any_cast<T>(&entry->second);
+    }
+
+    // Empty when the key is missing or holds no text.
+    std::string getUserDataString(std::string_view key) const {
+        const std::string* text = getUserData<std::string>(key);
+        return text ? *text : std::string();
+    }
+
+    // These throw std::bad_any_cast when the key is missing or holds another type.
+    std::uint32_t getUserDataUInt(std::string_view key) const {
+        return require<std::uint32_t>(key);
+    }
+    std::int32_t getUserDataInt(std::string_view key) const { return require<std::int32_t>(key); }
+    std::vector<std::string> getUserDataList(std::string_view key) const {
+        return require<std::vector<std::string>>(key);
+    }
+
+private:
+    template <typename T>
+    T require(std::string_view key) const {
+        const T* value = getUserData<T>(key);
+        if (!value)
+            throw std::bad_any_cast();
+        return *value;
+    }
+
+    std::map<std::string, std::any, std::less<>> userData_;
+};

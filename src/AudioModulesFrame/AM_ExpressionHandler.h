@@ -1,0 +1,47 @@
+// The latest values of one kind of note expression, and which of them applies to a voice.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+// Written by the audio thread between the runs of the voices, read by the threads that render them.
+// Keys, channels and note ids are -1 for "any" or "none"; time stamps count sub-blocks of 16
+// samples. Values of single notes are forgotten when nobody has read them for 16 sub-blocks, so
+// that no later note of the same key inherits them.
+class ExpressionHandler {
+public:
+    static constexpr int capacity = 64;
+
+    struct Record {
+        int32_t key = -1;
+        int32_t channel = -1;
+        int32_t noteId = -1;
+        double value = 0.0;
+        int64_t readStamp = 0;  // when it was read last, or set
+    };
+
+    // The value of a voice to which no stored one applies; a reset keeps it.
+    void setDefaultValue(double value) { defaultValue_ = value; }
+    void reset();
+
+    // Stores a value for a note, a key, a channel or everything.
+    void setExpression(int32_t key, int32_t channel, int32_t noteId, double value, int64_t stamp);
+    // The newest value that applies, which counts as read now.
+    double getExpression(int32_t key, int32_t channel, int32_t noteId, int64_t stamp);
+
+    // Removes every record for which `test(record)` is true.
+    template <typename Test>
+    void removeIf(Test test) {
+        int kept = 0;
+        for (int i = 0; i < count_; ++i) {
+            if (!test(records_[i]))
+                records_[kept++] = records_[i];
+        }
+        count_ = kept;
+    }
+
+private:
+    double defaultValue_ = 0.0;
+    int32_t count_ = 0;  // the oldest record stands first
+    std::array<Record, capacity> records_;
+};

@@ -1,0 +1,46 @@
+// Cuts the body of a preset text into lines "name=value" and scripts.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// Comments are skipped, and blanks count between single quotes only. The text ends at a zero or at
+// the binary section. Scripts are left to the caller, who says how far they reach.
+class PresetLines {
+public:
+    enum class Item { value, script, end };
+
+    // The text must outlive the reader.
+    explicit PresetLines(std::string_view text) : text_(text.substr(0, text.find('\0'))) {}
+
+    Item next();
+
+    // Of the latest value; neither is empty.
+    std::string_view getName() const { return std::string_view(line_).substr(0, separator_); }
+    std::string_view getValue() const { return std::string_view(line_).substr(separator_ + 1); }
+
+    // What follows the "<?" of a script, and the line on which that is.
+    std::string_view getScript() const { return text_.substr(position_); }
+    int32_t getLine() const { return lineNumber_; }
+    // Goes on behind the "?>" that ends a script of so many characters.
+    void skipScript(size_t length);
+
+private:
+    static constexpr size_t maxLineLength = 251;
+
+    bool readLine();  // true when it ended, false at a script
+    void skipTo(std::string_view end);
+    bool isAt(std::string_view token) const { return text_.substr(position_).starts_with(token); }
+    bool isAtBinarySection() const;
+
+    std::string_view text_;
+    size_t position_ = 0;
+    int32_t lineNumber_ = 1;
+    bool hasEnded_ = false;
+
+    std::string line_;
+    size_t separator_ = std::string::npos;
+    bool isQuoted_ = false;
+    bool isLineComplete_ = false;
+};

@@ -1,0 +1,55 @@
+#include "AudioModulesFrame/HostParameters.h"
+
+#include "AM_Files/AM_String.h"
+#include "AudioModulesFrame/AM_AudioManager.h"
+#include "AudioModulesFrame/AM_PreferencesAudio.h"
+
+#include <algorithm>
+#include <string_view>
+
+void HostParameters::readPreferences() {
+    const auto isOn = [this](const char* key) {
+        const AudioPrefEnum* const preference = engine_.getPreference(key);
+        return preference && preference->getIndex() != 0;
+    };
+    prefixesNames_ = isOn("PrefixParamNamesWithModule");
+    usesShortModuleNames_ = isOn("ShortModuleName");
+}
+
+std::string HostParameters::getModuleName(int moduleId) const {
+    const ModuleInfo* const module = engine_.getModuleInfo(moduleId);
+    if (!module)
+        return {};
+    return usesShortModuleNames_ ? module->shortName : module->longName;
+}
+
+std::string HostParameters::getName(const ParamInfo& info) const {
+    const std::string name = info.longName;
+    return prefixesNames_ ? getModuleName(info.moduleID) + "/" + name : name;
+}
+
+AM_ValueToString::ValueString HostParameters::getValueText(const ParamInfo& info, float value,
+                                                           AM_ValueToString::Flags flags) const {
+    if (info.kind == ParamKind::complex)
+        return AM_ValueToString::ValueString(AM_ValueToString::formatFixed(value, 2));
+    const AM_ParamValue typed =
+        info.isStoredAsInteger() ? AM_ParamValue(valueAsInt(value)) : AM_ParamValue(value);
+    return engine_.getDisplayValueStringForValue(static_cast<int>(info.ParamID), typed, flags);
+}
+
+bool HostParameters::isBypass(const ParamInfo& info) {
+    constexpr std::string_view name = "BYPASS";
+    const auto matches = [&](std::string_view text) {
+        return std::ranges::equal(text, name, {}, AM_STD::toUpper);
+    };
+    return matches(info.shortName) || matches(info.longName);
+}
+
+double HostParameters::toNormalized(const ParamInfo& info, double value) {
+    const double range = static_cast<double>(info.maxValue) - info.minValue;
+    return range > 0.0 ? std::clamp((value - info.minValue) / range, 0.0, 1.0) : 0.0;
+}
+
+double HostParameters::fromNormalized(const ParamInfo& info, double normalized) {
+    return info.minValue + (static_cast<double>(info.maxValue) - info.minValue) * normalized;
+}

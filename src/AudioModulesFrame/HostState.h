@@ -1,0 +1,38 @@
+// The block of bytes in which a host keeps an instance with its project. All plug-in formats write
+// and read the same one: "#pgm=" with the program's name as its first line, then the preset text.
+#pragma once
+
+#include <chrono>
+#include <string>
+#include <string_view>
+
+class AM_AudioMan;
+
+// Main thread.
+namespace HostState {
+
+// "#pgm=" with the name of the current program, without a line end.
+std::string makeHeader(const AM_AudioMan& engine);
+
+// Throws std::runtime_error when the instance has no state.
+const std::string& write(AM_AudioMan& engine);
+
+// An empty block is accepted and changes nothing. A state that belongs to a project restores what
+// presets leave alone too: locked parameters and the instance's own settings.
+void read(AM_AudioMan& engine, std::string_view block, bool isOfProject);
+
+// Hosts don't say why they load a state. Soon after the start they open a project.
+bool isProjectLoad(const AM_AudioMan& engine, std::chrono::nanoseconds sinceStart,
+                   std::chrono::nanoseconds startTime);
+
+// The block itself, when a host hands it over within a VST 2 file or behind bytes of its own.
+std::string_view unwrap(std::string_view block);
+
+// The parts of a block.
+struct Content {
+    std::string_view text;         // the first line included, which the preset reader passes over
+    std::string_view programName;  // empty without a first line
+};
+Content parse(std::string_view block);
+
+}  // namespace HostState

@@ -1,0 +1,25 @@
+// Whether the host asks for blocks of one length, or cuts them where its loops end.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+// Some hosts are known by name; of the others it shows while they play.
+class HostBlockSizes {
+public:
+    void recognizeHost(std::string_view name);
+
+    // Once per chunk, on the audio thread.
+    void observe(int32_t samples, float sampleRate);
+
+    bool areRegular() const { return areRegular_; }
+    int32_t getLatest() const { return latest_; }  // samples; 0 before the first block
+
+private:
+    void setRegular(bool regular);
+
+    bool isKnownHost_ = false;
+    bool areRegular_ = true;
+    int32_t latest_ = 0;
+    float sampleRate_ = 0.0f;
+};

@@ -1,0 +1,75 @@
+// The operating system's services. Everything above calls these and includes no system header.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Every function may be called from any thread but the audio thread, except where it says
+// otherwise. None throws; a failure is an absent or false result.
+namespace AM_Platform {
+
+using path = std::filesystem::path;
+
+// The file this code was loaded from, symbolic links followed. Nothing when the file is gone.
+std::optional<path> libraryFile();
+
+// The program that runs: the host.
+std::optional<path> programFile();
+
+// A function of a shared library that another program has installed; null when either is missing.
+// The library then stays loaded.
+void* installedFunction(const path& library, const char* name);
+
+enum class KnownFolder { desktop, documents, publicDocuments, downloads };
+
+// The user's folder of that kind, whether it exists or not.
+std::optional<path> knownFolder(KnownFolder folder);
+
+// The absolute path that a symbolic link names, whether it exists or not. Nothing when the path is
+// no link.
+std::optional<path> linkTarget(const path& link);
+
+// Settings outlive the data folder: small files below the configuration folders of the user and of
+// the machine. A key is a relative path such as "Tolvane/Vantor-1/DataPath".
+enum class SettingScope { user, machine };
+std::optional<std::string> readSetting(SettingScope scope, std::string_view key);
+bool writeSetting(SettingScope scope, std::string_view key, std::string_view value);
+
+// Writes a file beside the target, syncs it and renames it over the target, so that a reader or a
+// crash finds either the old bytes or the new ones. A link keeps pointing at its file, and the
+// file's permissions are kept; a write-protected file stays as it is.
+bool writeFileSafely(const path& file, std::string_view bytes);
+
+// Moves a file or folder to the user's trash, from where a file manager can restore it.
+bool trash(const path& item);
+
+// Shows the item in the file manager, selected where the file manager can. Doesn't wait for it.
+bool reveal(const path& item);
+
+// True when the current user may create and change files in the folder (or change the file).
+bool canWrite(const path& item);
+
+// Equal for two paths when a file can be renamed from one to the other without copying it.
+std::optional<std::uint64_t> volumeOf(const path& item);
+
+// Names the calling thread for debuggers and process lists, which show 15 bytes of it.
+void nameThread(std::string_view name);
+
+// Gives the calling thread real-time priority where the user's limits permit it; else it stays
+// normal and the result is false.
+bool raisePriority();
+
+// A clock that never jumps, for intervals. Safe on the audio thread.
+std::int64_t nowNanoseconds();
+
+// True when a debugger watched this process at the first call. Asked once.
+bool isDebuggerAttached();
+
+// The process's standard error, which hosts may show to their users. One call is one write, so that
+// the lines of several threads don't mix.
+void writeDebugOutput(std::string_view text);
+
+}  // namespace AM_Platform

@@ -1,0 +1,101 @@
+// Safe writing, access checks and volumes.
+#include "Platform/AM_Platform.h"
+
+#include <atomic>
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace AM_Platform {
+
+namespace {
+
+// Where writing through a chain of links ends.
+path linkEnd(path file) {
+    constexpr int longestChain = 40;
+    for (int i = 0; i < longestChain; ++i) {
+        auto target = linkTarget(file);
+        if (!target)
+            break;
+        file = *target;
+    }
+    return file;
+}
+
+bool writeAll(int descriptor, std::string_view bytes) {
+    while (!bytes.empty()) {
+        const ssize_t written = ::write(descriptor, bytes.data(), bytes.size());
+        if (written < 0 && errno != EINTR)
+            return false;
+        if (written > 0)
+            bytes.remove_prefix(static_cast<std::size_t>(written));
+    }
+    return true;
+}
+
+// A new file in the folder that nobody else has. The process number in its name keeps two hosts
+// apart, and the count two threads.
+int createTemporary(const path& folder, path& file) {
+    static std::atomic<unsigned> count = 0;
+    for (int attempt = 0; attempt < 100; ++attempt) {
+        file = folder / (".writing-" + std::to_string(::getpid()) + "-" + std::to_string(count++));
+        const int descriptor = ::open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (descriptor >= 0 || errno != EEXIST)
+            return descriptor;
+    }
+    return -1;
+}
+
+// Makes the rename itself last, where the file system can.
+void syncFolder(const path& folder) {
+    const int descriptor = ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0)
+        return;
+    ::fsync(descriptor);
+    ::close(descriptor);
+}
+
+}  // namespace
+
+bool writeFileSafely(const path& file, std::string_view bytes) {
+    const path target = linkEnd(file);
+    struct stat old {};
+    const bool exists = ::stat(target.c_str(), &old) == 0;
+    // Renaming would replace what can't be written to: protected files, folders and devices.
+    if (exists && !(S_ISREG(old.st_mode) && canWrite(target)))
+        return false;
+    const path folder = target.has_parent_path() ? target.parent_path() : path(".");
+    path temporary;
+    const int descriptor = createTemporary(folder, temporary);
+    if (descriptor < 0)
+        return false;
+    if (exists)
+        ::fchmod(descriptor, old.st_mode & 07777);
+    bool written = writeAll(descriptor, bytes) && ::fsync(descriptor) == 0;
+    written = ::close(descriptor) == 0 && written;
+    if (!written || ::rename(temporary.c_str(), target.c_str()) != 0) {
+        ::unlink(temporary.c_str());
+        return false;
+    }
+    syncFolder(folder);
+    return true;
+}
+
+bool canWrite(const path& item) {
+    struct stat status {};
+    if (::stat(item.c_str(), &status) != 0)
+        return false;
+    // Entries of a folder can be made only by somebody who may enter it.
+    const int access = S_ISDIR(status.st_mode) ? W_OK | X_OK : W_OK;
+    return ::faccessat(AT_FDCWD, item.c_str(), access, AT_EACCESS) == 0;
+}
+
+std::optional<std::uint64_t> volumeOf(const path& item) {
+    struct stat status {};
+    if (::stat(item.c_str(), &status) != 0)
+        return std::nullopt;
+    return static_cast<std::uint64_t>(status.st_dev);
+}
+
+}  // namespace AM_Platform

@@ -1,0 +1,102 @@
+// An engaged instance of an edition that has a data folder of its own beside the test program.
+#pragma once
+
+#include "AudioModulesFrame/AM_AudioManager.h"
+#include "AudioModulesFrame/AM_InterCom.h"
+#include "AudioModulesFrame/AM_PreferencesAudio.h"
+#include "Platform/AM_Platform.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <iterator>
+#include <string>
+#include <string_view>
+#include <vector>
+
+inline void writeTextFile(const std::filesystem::path& file, std::string_view text) {
+    std::filesystem::create_directories(file.parent_path());
+    std::ofstream(file, std::ios::binary) << text;
+}
+
+inline std::string readTextFile(const std::filesystem::path& file) {
+    std::ifstream stream(file, std::ios::binary);
+    return {std::istreambuf_iterator<char>(stream), {}};
+}
+
+// The name belongs to one test program alone: programs run side by side.
+class TestEdition {
+public:
+    explicit TestEdition(const char* name) {
+        description.productName = name;
+        description.subProductName = name;
+        folder = AM_Platform::libraryFile()->parent_path() / (std::string(name) + ".data");
+        std::filesystem::remove_all(folder);
+        std::filesystem::create_directories(folder / "Data");
+    }
+    ~TestEdition() { std::filesystem::remove_all(folder); }
+
+    std::filesystem::path getSupportFile(std::string_view ending) const {
+        return folder / "Support" /
+               ("com.Tolvane." + description.subProductName + "." + std::string(ending) + ".txt");
+    }
+
+    ProcessDescription description;
+    std::filesystem::path folder;
+};
+
+// Parameters of all kinds that controllers move.
+class Knobs : public AM_AudioObject {
+public:
+    enum Parameter { level, steps, pitch, narrow, source, numParameters };
+
+    explicit Knobs(AM_AudioMan* owner) : AM_AudioObject(owner, "Knobs: Test Knobs") {
+        using enum ParamKind;
+        static constexpr ParamInfo table[numParameters] = {
+            {"Level", "Level", continuous, 0, 1, 0.5f, ParamFlag::knob},
+            {"Steps", "Steps", integer, 0, 4, 0, ParamFlag::automatable},
+            {"Pitch", "Pitch", continuous, -60, 60, 0, ParamFlag::knob},
+            {"Narrow", "Narrow", continuous, 0, 100, 50, ParamFlag::knob},
+            {"Src", "Source", integer, 0, 9, 0, ParamFlag::sourceSelector},
+        };
+        setParameterTable(table);
+    }
+};
+
+class EditionInstance : public AM_AudioMan {
+public:
+    explicit EditionInstance(const TestEdition& edition) {
+        getProcessDescription() = edition.description;
+        const std::string& name = edition.description.subProductName;
+        setPluginId(static_cast<uint32_t>(std::hash<std::string>()(name)));
+        engage();
+        getGlobalData()->setSampleRate(48000.0);
+        setHostCallback([this](AM_HostNotification code, int32_t value) {
+            notifications.emplace_back(code, value);
+        });
+    }
+    void createModules() override { addModule(new Knobs(this)); }
+
+    int32_t find(const char* parameter) const { return getParameterIndex("Knobs", parameter); }
+    float get(const char* parameter) const { return getParameterValue(find(parameter), false); }
+    void set(const char* parameter, float value) {
+        setParameterValue(find(parameter), value, false);
+    }
+    // Delivers a message as an editor sends it.
+    void receiveFromEditor(std::string_view addressee, std::string_view command,
+                           std::string_view value) {
+        const std::string text = AM_InterComMessage::format(addressee, command, value);
+        setParameterValueComplex(getParameterIndex("iCom", "iMSG"), text.c_str(),
+                                 static_cast<uint32_t>(text.size() + 1));
+    }
+    MidiAssignMap& getMap() { return getInstanceRecord()->preferences->getMidiAssignMap(); }
+
+    int countNotifications(AM_HostNotification code) const {
+        return static_cast<int>(
+            std::count_if(notifications.begin(), notifications.end(),
+                          [=](const auto& notification) { return notification.first == code; }));
+    }
+
+    std::vector<std::pair<AM_HostNotification, int32_t>> notifications;
+};
