@@ -1,0 +1,43 @@
+// Where VST 2 hosts enter the library. The edition follows from the name of the library's file,
+// which is why each edition has a copy of its own.
+#include "AM_VST/AM_VST_Edit.h"
+#include "AudioModulesFrame/HostGuard.h"
+#include "Platform/AM_Platform.h"
+
+#include <string_view>
+
+namespace {
+
+Edition chooseEdition(std::string_view fileName) {
+    const auto contains = [&](std::string_view part) {
+        return fileName.find(part, 1) != fileName.npos;
+    };
+    if (contains("-5"))
+        return Edition::vantor5;
+    return contains("1m") || contains("1M") ? Edition::vantor1M : Edition::vantor1;
+}
+
+Vst2::Effect* createPlugin(Vst2::HostCallback host) {
+    if (!host || host(nullptr, Vst2::HostVersion, 0, 0, nullptr, 0.0f) == 0)
+        return nullptr;
+    return AM_guardHostCall([&] {
+        const auto file = AM_Platform::libraryFile();
+        const Edition edition = chooseEdition(file ? file->filename().native() : "Vantor-1");
+        AM_STD::trace("Setting plugin's unique ID to %d", static_cast<int32_t>(edition));
+        return (new AM_VST_Edit(host, edition))->getEffect();
+    });
+}
+
+}  // namespace
+
+extern "C" __attribute__((visibility("default"))) Vst2::Effect* VSTPluginMain(
+    Vst2::HostCallback host) {
+    return createPlugin(host);
+}
+
+// The older name of the same function.
+extern "C" __attribute__((visibility("default"))) Vst2::Effect* mainEntry(
+    Vst2::HostCallback host) asm("main");
+Vst2::Effect* mainEntry(Vst2::HostCallback host) {
+    return createPlugin(host);
+}

@@ -1,0 +1,114 @@
+#include "AM_VST/AM_VST_base.h"
+
+#include "AM_STD/AM_Trace.h"
+#include "Platform/AM_Platform.h"
+
+#include <algorithm>
+
+namespace {
+
+// These come on the audio thread, which waits for nobody.
+bool isOfAudioThread(int32_t opcode) {
+    return opcode == Vst2::ProcessEvents || opcode == Vst2::StartProcess ||
+           opcode == Vst2::StopProcess;
+}
+
+}  // namespace
+
+AM_VST_base::AM_VST_base(Vst2::HostCallback host, Edition edition)
+    : AudioEffect(host),
+      engine_(static_cast<uint32_t>(edition)),
+      creationTime_(AM_Platform::nowNanoseconds()) {
+    askHost();
+    engine_.setPluginApi("VST2");
+    engine_.engage();
+    parameters_.readPreferences();
+    describe();
+}
+
+void AM_VST_base::start() {
+    engine_.setHostCallback(
+        [this](AM_HostNotification code, int32_t value) { handleNotification(code, value); });
+    engine_.startOwnDispatcher();
+}
+
+void AM_VST_base::askHost() {
+    followProcessLevel();
+    // The standard promises 64 characters; some hosts write more.
+    std::array<char, 256> name{};
+    if (callHost(Vst2::GetHostProduct, 0, 0, name.data()) != 0 && name.front() != '\0') {
+        name.back() = '\0';
+        engine_.setHostName(name.data());
+    } else if (const auto program = AM_Platform::programFile()) {
+        engine_.setHostName(program->stem().native());
+    }
+}
+
+void AM_VST_base::describe() {
+    ProcessDescription& description = engine_.getProcessDescription();
+    if (engine_.getHostName() == "Digital Performer") {
+        AM_STD::trace("fix for Digital Performer VST2 (no inputs)");
+        description.inputBusses = 0;
+    }
+    effect_.uniqueId = static_cast<int32_t>(engine_.getPluginId());
+    effect_.version = getVendorVersion();
+    effect_.numParameters = engine_.getNumParameters(true);
+    effect_.numInputs = static_cast<int32_t>(description.inputBusses * description.channelsPerBus);
+    effect_.numOutputs =
+        static_cast<int32_t>(description.outputBusses * description.channelsPerBus);
+    effect_.initialDelay = static_cast<int32_t>(description.latency);
+    effect_.flags = Vst2::CanReplace | Vst2::HasChunks | Vst2::IsSynth;
+    arrangeChannels();
+}
+
+intptr_t AM_VST_base::dispatcher(int32_t opcode, int32_t index, intptr_t value, void* data,
+                                 float option) {
+    if (isOfAudioThread(opcode))
+        return AudioEffect::dispatcher(opcode, index, value, data, option);
+    const AM_AudioMan::MainThreadScope scope(engine_);
+    return AudioEffect::dispatcher(opcode, index, value, data, option);
+}
+
+void AM_VST_base::handleNotification(AM_HostNotification code, int32_t value) {
+    switch (code) {
+        case AM_HostNotification::valuesChanged:
+            displayChanged_ = true;
+            break;
+        case AM_HostNotification::latencyChanged:
+            std::atomic_ref(effect_.initialDelay) = value;
+            latencyChanged_ = true;
+            break;
+        case AM_HostNotification::flush:
+            if (latencyChanged_.exchange(false))
+                callHost(Vst2::LayoutChanged);
+            if (displayChanged_.exchange(false))
+                callHost(Vst2::UpdateDisplay);
+            break;
+        default:
+            break;
+    }
+}
+
+// Hosts list plug-ins by this name, so it tells the editions apart.
+std::string AM_VST_base::getEffectName() const {
+    return engine_.getProcessDescription().subProductName;
+}
+
+std::string AM_VST_base::getProductString() const {
+    return engine_.getProcessDescription().displayName;
+}
+
+std::string AM_VST_base::getVendorString() const {
+    return engine_.getProcessDescription().makerName;
+}
+
+int32_t AM_VST_base::getVendorVersion() const {
+    return static_cast<int32_t>(engine_.getProcessDescription().presetVersion);
+}
+
+bool AM_VST_base::canDo(std::string_view ability) const {
+    static constexpr std::string_view abilities[] = {"receiveVstEvents",    "receiveVstMidiEvent",
+                                                     "receiveVstTimeInfo",  "2in2out",
+                                                     "plugAsChannelInsert", "plugAsSend"};
+    return std::ranges::find(abilities, ability) != std::end(abilities);
+}

@@ -1,0 +1,97 @@
+// One instance as a VST 2 plug-in: the host's calls on one side, the engine on the other.
+#pragma once
+
+#include "AM_VST/common/AudioEffect.h"
+#include "AudioModulesFrame/HostParameters.h"
+#include "Projects/Vantor/Vantor1_AudioMan.h"
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <string>
+
+// Hosts of this format run no event loop for their plug-ins and may call the main-thread side from
+// any thread. So the engine's own thread serves its ticks, and one lock guards them and the host's
+// calls; only the calls of the audio thread go without it.
+class AM_VST_base : public AudioEffect {
+protected:
+    AM_VST_base(Vst2::HostCallback host, Edition edition);
+    // At the end of construction: from here on the engine's thread is at work.
+    void start();
+
+    // What the engine tells. Any thread, the audio thread included, except `flush`.
+    virtual void handleNotification(AM_HostNotification code, int32_t value);
+
+    intptr_t dispatcher(int32_t opcode, int32_t index, intptr_t value, void* data,
+                        float option) override;
+    void close() override { engine_.detachFromHost(); }
+    bool canDo(std::string_view ability) const override;
+
+    Vantor1_AudioMan engine_;
+
+private:
+    // Who the host is, and what it is told about the plug-in (AM_VST_base.cpp)
+    void askHost();
+    void describe();
+    std::string getEffectName() const override;
+    std::string getVendorString() const override;
+    std::string getProductString() const override;
+    int32_t getVendorVersion() const override;
+    Vst2::Category getPlugCategory() const override { return Vst2::SynthCategory; }
+
+    // Parameters, programs, state (AM_VST_base_Parameters.cpp)
+    void setParameter(int32_t index, float value) override;
+    float getParameter(int32_t index) const override;
+    std::string getParameterName(int32_t index) const override;
+    std::string getParameterDisplay(int32_t index) const override;
+    std::string getParameterLabel(int32_t index) const override;
+    void setProgramName(std::string_view name) override;
+    std::string getProgramName() const override;
+    std::string_view getChunk(bool isProgram) override;
+    void setChunk(std::string_view chunk) override;
+    const ParamInfo* findParameter(int32_t index) const;
+    AM_ValueToString::ValueString getValueText(int32_t index) const;
+    std::string getPresetName() const;
+
+    // Channels (AM_VST_base_Channels.cpp)
+    void arrangeChannels();
+    bool getInputProperties(int32_t index, Vst2::PinProperties& pin) const override;
+    bool getOutputProperties(int32_t index, Vst2::PinProperties& pin) const override;
+    bool setSpeakerArrangement(const Vst2::SpeakerArrangement& input,
+                               const Vst2::SpeakerArrangement& output) override;
+    bool getSpeakerArrangement(Vst2::SpeakerArrangement*& input,
+                               Vst2::SpeakerArrangement*& output) override;
+    int32_t getPinFlags(const Vst2::SpeakerArrangement& arrangement, int32_t index) const;
+
+    // Processing (AM_VST_base_Process.cpp)
+    void setSampleRate(float rate) override;
+    void suspend() override { levelMayHaveChanged_ = true; }
+    void resume() override;
+    void startProcess() override { levelMayHaveChanged_ = true; }
+    void stopProcess() override { levelMayHaveChanged_ = true; }
+    void processEvents(const Vst2::EventList& events) override;
+    void processReplacing(float** inputs, float** outputs, int32_t frames) override {
+        processReplacing16797(inputs, outputs, frames);
+    }
+    // Exported by name, see src/plugin.exports.
+    __attribute__((visibility("default"))) void processReplacing16797(float** inputs,
+                                                                      float** outputs,
+                                                                      int32_t frames);
+    void followProcessLevel();
+    void followTransport();
+
+    HostParameters parameters_{engine_};
+    std::string chunk_;           // what the host reads after getChunk
+    const int64_t creationTime_;  // nanoseconds
+
+    // Changed only while nothing is processed.
+    Vst2::SpeakerArrangement inputs_{};
+    Vst2::SpeakerArrangement outputs_{};
+
+    // For the host, from the next tick on
+    std::atomic<bool> displayChanged_{false};
+    std::atomic<bool> latencyChanged_{false};
+
+    std::atomic<bool> levelMayHaveChanged_{true};
+    std::atomic<uint64_t> numBlocks_{0};
+};

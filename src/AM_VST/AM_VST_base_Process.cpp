@@ -1,0 +1,104 @@
+// The audio side of a VST 2 instance: blocks, MIDI events, the host's transport.
+#include "AM_STD/AM_Trace.h"
+#include "AM_VST/AM_VST_base.h"
+#include "AudioModulesFrame/AM_GlobalData.h"
+#include "AudioModulesFrame/HostTransport.h"
+
+#include <algorithm>
+
+namespace {
+
+AM_RenderMode toRenderMode(intptr_t level) {
+    if (level == Vst2::Offline)
+        return AM_RenderMode::offline;
+    return level >= Vst2::User && level <= Vst2::Prefetch ? AM_RenderMode::realTime
+                                                          : AM_RenderMode::unknown;
+}
+
+template <size_t size>
+void connect(float** buffers, int32_t count, float* (&channels)[size]) {
+    std::fill_n(channels, size, nullptr);
+    if (buffers)
+        std::copy_n(buffers, std::clamp<int32_t>(count, 0, size), channels);
+}
+
+HostTransport toTransport(const Vst2::TimeInfo& time) {
+    HostTransport transport;
+    if (time.flags & Vst2::HasTempo)
+        transport.tempo = time.tempo;
+    if (time.flags & Vst2::HasSignature) {
+        transport.numerator = time.numerator;
+        transport.denominator = time.denominator;
+    }
+    if (time.flags & Vst2::HasQuarters)
+        transport.position = time.quarters;
+    if (time.flags & Vst2::HasBarStart)
+        transport.barStart = time.barStart;
+    if (time.flags & Vst2::HasCycle) {
+        transport.loopStart = time.cycleStart;
+        transport.loopEnd = time.cycleEnd;
+        transport.isLooping = (time.flags & Vst2::IsCycling) != 0;
+    }
+    transport.isPlaying = (time.flags & Vst2::IsPlaying) != 0;
+    return transport;
+}
+
+}  // namespace
+
+void AM_VST_base::setSampleRate(float rate) {
+    if (!(rate > 0.0f))
+        return;
+    engine_.getGlobalData()->setSampleRate(rate);
+    engine_.afterPresetLoad();
+}
+
+void AM_VST_base::resume() {
+    callHost(Vst2::WantMidi, 0, 1);
+    engine_.afterPresetLoad();
+    levelMayHaveChanged_ = true;
+}
+
+void AM_VST_base::processEvents(const Vst2::EventList& events) {
+    const AM_STD::AudioThreadScope traceThroughRing;
+    for (int32_t i = 0; i < events.count; ++i) {
+        const Vst2::Event* const event = events.events[i];
+        if (!event || event->type != Vst2::midiEventType)
+            continue;
+        const auto& midi = *reinterpret_cast<const Vst2::MidiEvent*>(event);
+        engine_.processMidiBytes(midi.data, 3, event->delta);
+    }
+}
+
+void AM_VST_base::processReplacing16797(float** inputs, float** outputs, int32_t frames) {
+    const AM_STD::AudioThreadScope traceThroughRing;
+    numBlocks_.fetch_add(1, std::memory_order_relaxed);
+    if (frames < 1)
+        return;
+    followProcessLevel();
+    globalData& globals = *engine_.getGlobalData();
+    connect(inputs, inputs_.numChannels, globals.inputs);
+    connect(outputs, outputs_.numChannels, globals.outputs);
+    globals.hostBlockSamples = frames;
+    followTransport();
+    engine_.render();
+    engine_.markProcessingStarted();
+}
+
+// Offline rendering may end without any other sign.
+void AM_VST_base::followProcessLevel() {
+    const bool isOffline = engine_.getRenderMode() == AM_RenderMode::offline;
+    if (levelMayHaveChanged_.exchange(false) || isOffline)
+        engine_.setRenderMode(toRenderMode(callHost(Vst2::GetProcessLevel)));
+}
+
+void AM_VST_base::followTransport() {
+    constexpr intptr_t wanted = Vst2::IsPlaying | Vst2::IsCycling | Vst2::HasQuarters |
+                                Vst2::HasTempo | Vst2::HasBarStart | Vst2::HasCycle |
+                                Vst2::HasSignature | Vst2::HasMidiClock;
+    globalData& globals = *engine_.getGlobalData();
+    const auto* const time =
+        reinterpret_cast<const Vst2::TimeInfo*>(callHost(Vst2::GetTime, 0, wanted));
+    if (time && (time->flags & Vst2::TransportChanged))
+        globals.playingChanged = true;
+    applyHostTransport(globals, time ? toTransport(*time) : HostTransport());
+}

@@ -1,0 +1,22 @@
+// What one VST 3 instance consists of between the host's calls of initialize and terminate.
+#pragma once
+
+#include "AM_VST3/AM_VST3_Parameters.h"
+#include "AM_VST3/AM_VST3_RunLoop.h"
+#include "AM_VST3/AM_VST3_Values.h"
+#include "Projects/Vantor/Vantor1_AudioMan.h"
+
+#include <chrono>
+#include <string>
+
+struct AM_VST3_Instance {
+    AM_VST3_Instance(Edition edition, const std::string& hostName);
+
+    // One host does without the program and its list.
+    const bool hasPrograms;
+    const std::chrono::steady_clock::time_point creationTime = std::chrono::steady_clock::now();
+    Vantor1_AudioMan engine;
+    AM_VST3_Parameters parameters;
+    AM_VST3_Values values;
+    Steinberg::IPtr<AM_VST3_RunLoop> runLoop;
+};

@@ -1,0 +1,193 @@
+// Life of a VST 3 instance: from initialize to terminate, its busses, and what it tells the host.
+#include "AM_VST3/AM_VST3_Processor.h"
+
+#include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Trace.h"
+#include "AM_VST3/AM_VST3_Text.h"
+#include "Platform/AM_Platform.h"
+
+#include <algorithm>
+#include <pluginterfaces/vst/ivsthostapplication.h>
+#include <pluginterfaces/vst/vstspeaker.h>
+#include <utility>
+
+using namespace Steinberg;
+
+namespace {
+
+std::string askHostName(FUnknown* context) {
+    const FUnknownPtr<Vst::IHostApplication> host(context);
+    Vst::String128 name{};
+    if (host && host->getName(name) == kResultOk)
+        return AM_VST3_toText(name);
+    const auto program = AM_Platform::programFile();
+    return program ? program->stem().native() : "Unknown";
+}
+
+// Cubase alone, whose later versions add a number to the name.
+bool isCubase(std::string name) {
+    std::ranges::transform(name, name.begin(), AM_STD::toUpper);
+    return std::string_view("CUBASE").find(name) != std::string_view::npos;
+}
+
+AM_AudioMan& engage(AM_AudioMan& engine, const std::string& hostName) {
+    engine.setHostName(hostName);
+    engine.setPluginApi("VST3");
+    engine.engage();
+    return engine;
+}
+
+}  // namespace
+
+AM_VST3_Instance::AM_VST3_Instance(Edition edition, const std::string& hostName)
+    : hasPrograms(!isCubase(hostName)),
+      engine(static_cast<uint32_t>(edition)),
+      parameters(engage(engine, hostName), hasPrograms),
+      values(engine),
+      runLoop(new AM_VST3_RunLoop(engine), false) {}
+
+tresult PLUGIN_API AM_VST3_Processor::initialize(FUnknown* context) {
+    if (instance_ || Component::initialize(context) != kResultOk)
+        return kResultFalse;
+    return AM_guardHostCall(kInternalError, [&]() -> tresult {
+        instance_ = std::make_unique<AM_VST3_Instance>(edition_, askHostName(context));
+        createBusses();
+        instance_->engine.setHostCallback(
+            [this](AM_HostNotification code, int32_t value) { handleNotification(code, value); });
+        instance_->runLoop->start(context);
+        if (componentHandler_)
+            instance_->runLoop->start(componentHandler_);
+        return kResultOk;
+    });
+}
+
+tresult PLUGIN_API AM_VST3_Processor::terminate() {
+    AM_STD::trace("AM_VST3_Processor::terminate");
+    close();
+    return Component::terminate();
+}
+
+void AM_VST3_Processor::close() {
+    if (instance_) {
+        instance_->runLoop->stop();
+        instance_->engine.detachFromHost();
+    }
+    instance_.reset();
+    componentHandler_ = nullptr;
+}
+
+tresult PLUGIN_API AM_VST3_Processor::setComponentHandler(Vst::IComponentHandler* handler) {
+    if (!instance_) {
+        componentHandler_ = handler;
+        return kResultOk;
+    }
+    {
+        const AM_AudioMan::MainThreadScope scope(instance_->engine);
+        componentHandler_ = handler;
+    }
+    instance_->runLoop->start(handler);
+    return kResultOk;
+}
+
+// ---- busses -----------------------------------------------------------------------------------
+
+void AM_VST3_Processor::createBusses() {
+    constexpr int32 midiChannels = 16;
+    audioOutputs.push_back(owned<Vst::Bus>(new Vst::AudioBus(
+        u"Audio Output", Vst::kMain, Vst::BusInfo::kDefaultActive, Vst::SpeakerArr::kStereo)));
+    eventInputs.push_back(owned<Vst::Bus>(
+        new Vst::EventBus(u"Midi In", Vst::kMain, Vst::BusInfo::kDefaultActive, midiChannels)));
+}
+
+// One output, stereo or mono. A host that offers a second one is let have its way: it stays silent.
+tresult PLUGIN_API AM_VST3_Processor::setBusArrangements(Vst::SpeakerArrangement*, int32 numInputs,
+                                                         Vst::SpeakerArrangement* outputs,
+                                                         int32 numOutputs) {
+    if (!instance_ || numInputs != 0 || numOutputs < 1 || numOutputs > 2)
+        return kResultFalse;
+    if (numOutputs == 2)
+        return kResultTrue;
+    constexpr int32 mostChannels = 2;
+    if (!outputs || Vst::SpeakerArr::getChannelCount(outputs[0]) > mostChannels)
+        return kResultFalse;
+    static_cast<Vst::AudioBus&>(*audioOutputs[0]).setArrangement(outputs[0]);
+    return kResultTrue;
+}
+
+tresult PLUGIN_API AM_VST3_Processor::getBusArrangement(Vst::BusDirection direction, int32 index,
+                                                        Vst::SpeakerArrangement& result) {
+    const Vst::BusList& busses = direction == Vst::kInput ? audioInputs : audioOutputs;
+    if (index < 0 || index >= static_cast<int32>(busses.size()))
+        return kResultFalse;
+    result = static_cast<const Vst::AudioBus&>(*busses[index]).getArrangement();
+    return kResultTrue;
+}
+
+// ---- set-up -----------------------------------------------------------------------------------
+
+tresult PLUGIN_API AM_VST3_Processor::canProcessSampleSize(int32 size) {
+    return size == Vst::kSample32 ? kResultTrue : kResultFalse;
+}
+
+tresult PLUGIN_API AM_VST3_Processor::setupProcessing(Vst::ProcessSetup& setup) {
+    if (setup.symbolicSampleSize != Vst::kSample32 || !(setup.sampleRate > 0.0))
+        return kResultFalse;
+    return serve([&](AM_VST3_Instance& instance) {
+        AM_AudioMan& engine = instance.engine;
+        engine.setRenderMode(setup.processMode == Vst::kRealtime ? AM_RenderMode::realTime
+                                                                 : AM_RenderMode::offline);
+        engine.getGlobalData()->setSampleRate(setup.sampleRate);
+        engine.afterPresetLoad();
+        return kResultOk;
+    });
+}
+
+uint32 PLUGIN_API AM_VST3_Processor::getLatencySamples() {
+    return ask([](AM_VST3_Instance& instance) -> uint32 {
+        return instance.engine.getProcessDescription().latency;
+    });
+}
+
+// ---- what the host is told --------------------------------------------------------------------
+
+void AM_VST3_Processor::handleNotification(AM_HostNotification code, int32_t value) {
+    switch (code) {
+        case AM_HostNotification::parameterChanged:
+            // What happens within a block is reported with it, everything else as a new state.
+            if (processThread_ == std::this_thread::get_id())
+                instance_->values.changedByEngine(value);
+            else if (instance_->engine.getPublishedIndex(value) >= 0)
+                restartFlags_ |= Vst::kParamValuesChanged;
+            break;
+        case AM_HostNotification::valuesChanged:
+            restartFlags_ |= Vst::kParamValuesChanged;
+            break;
+        case AM_HostNotification::latencyChanged:
+            restartFlags_ |= Vst::kLatencyChanged;
+            break;
+        case AM_HostNotification::midiAssignmentsChanged:
+            restartFlags_ |= Vst::kMidiCCAssignmentChanged;
+            break;
+        case AM_HostNotification::textsChanged:
+            restartFlags_ |= Vst::kParamTitlesChanged;
+            break;
+        case AM_HostNotification::flush:
+            deliverRestart();
+            break;
+        default:
+            break;
+    }
+}
+
+void AM_VST3_Processor::deliverRestart() {
+    IPtr<Vst::IComponentHandler> handler;
+    {
+        const AM_AudioMan::MainThreadScope scope(instance_->engine);
+        handler = componentHandler_;
+    }
+    restartFlags_ |= instance_->values.takeRestartFlags();
+    if (!handler)
+        return;
+    if (const int32 flags = restartFlags_.exchange(0))
+        handler->restartComponent(flags);
+}

@@ -1,0 +1,29 @@
+// Has an instance's event loop run: by the host's own loop, or by a thread where the host has none.
+#pragma once
+
+#include "AudioModulesFrame/AM_AudioManager.h"
+
+#include <base/source/fobject.h>
+#include <pluginterfaces/gui/iplugview.h>
+
+// Main thread, except where the host calls back.
+class AM_VST3_RunLoop final : public Steinberg::FObject, public Steinberg::Linux::IEventHandler {
+public:
+    explicit AM_VST3_RunLoop(AM_AudioMan& engine) : engine_(engine) {}
+
+    // Looks for the host's loop in what the host hands over, at one time or another.
+    void start(Steinberg::FUnknown* host);
+    // Before the engine goes.
+    void stop();
+
+    void PLUGIN_API onFDIsSet(Steinberg::Linux::FileDescriptor descriptor) override;
+
+    DEFINE_INTERFACES
+    DEF_INTERFACE(Steinberg::Linux::IEventHandler)
+    END_DEFINE_INTERFACES(FObject)
+    REFCOUNT_METHODS(FObject)
+
+private:
+    AM_AudioMan& engine_;
+    Steinberg::IPtr<Steinberg::Linux::IRunLoop> hostLoop_;
+};

@@ -1,0 +1,101 @@
+// The state of a VST 3 instance, which hosts keep for the component and once more for the
+// controller.
+#include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Trace.h"
+#include "AM_VST3/AM_VST3_Processor.h"
+#include "AM_VST3/AM_VST3_Stream.h"
+#include "AM_VST3/AM_VST3_Text.h"
+#include "AudioModulesFrame/HostState.h"
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <pluginterfaces/vst/ivstattributes.h>
+
+using namespace Steinberg;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int32 pieceSize = 1 << 16;
+
+bool findLength(IBStream& stream, int64& length) {
+    const bool isFound = stream.seek(0, IBStream::kIBSeekEnd, &length) == kResultOk &&
+                         length >= 0 && stream.seek(0, IBStream::kIBSeekSet, nullptr) == kResultOk;
+    if (!isFound)
+        AM_STD::trace("Getting stream length failed.");
+    return isFound;
+}
+
+// The length is the stream's word for it, so memory grows with what really comes.
+tresult read(IBStream& stream, int64 length, std::string& state) {
+    std::array<char, pieceSize> piece;
+    while (static_cast<int64>(state.size()) < length) {
+        const int64 left = length - static_cast<int64>(state.size());
+        const auto wanted = static_cast<int32>(std::min<int64>(left, pieceSize));
+        int32 size = 0;
+        const tresult result = stream.read(piece.data(), wanted, &size);
+        if (result != kResultOk || size <= 0 || size > wanted) {
+            AM_STD::trace("Failed to read plugin state");
+            return result != kResultOk ? result : kInternalError;
+        }
+        state.append(piece.data(), static_cast<size_t>(size));
+    }
+    return kResultOk;
+}
+
+// What the host says about a state beside it; empty when it says nothing.
+std::string findAttribute(IBStream& stream, Vst::IAttributeList::AttrID name) {
+    const FUnknownPtr<Vst::IStreamAttributes> attributes(&stream);
+    Vst::IAttributeList* const list = attributes ? attributes->getAttributes() : nullptr;
+    std::array<Vst::TChar, 1024> text{};
+    constexpr uint32 capacity = sizeof(text) - sizeof(Vst::TChar);
+    if (!list || list->getString(name, text.data(), capacity) != kResultOk)
+        return {};
+    return AM_VST3_toText(text.data());
+}
+
+// "Lead" for "/home/me/Lead.vstpreset".
+std::string findPresetName(std::string path) {
+    AM_STD::stripExtension(path, AM_STD::bankExtensions);
+    return path.substr(path.find_last_of("/\\") + 1);
+}
+
+}  // namespace
+
+tresult PLUGIN_API AM_VST3_Processor::getState(IBStream* stream) {
+    return serve([&](AM_VST3_Instance& instance) {
+        if (!stream)
+            return kInvalidArgument;
+        return AM_VST3_writeAll(*stream, HostState::write(instance.engine)) ? kResultOk
+                                                                            : kInternalError;
+    });
+}
+
+tresult PLUGIN_API AM_VST3_Processor::setState(IBStream* stream) {
+    constexpr int64 shortestState = 9;
+    constexpr auto startTime = 1s;
+    return serve([&](AM_VST3_Instance& instance) -> tresult {
+        int64 length = 0;
+        if (!stream || !findLength(*stream, length))
+            return kInternalError;
+        if (length == 0)
+            return kResultOk;
+        if (length < shortestState) {
+            AM_STD::trace("Incorrect plugin state, streamLength: %d", length);
+            return kInvalidArgument;
+        }
+        std::string state;
+        if (const tresult result = read(*stream, length, state); result != kResultOk)
+            return result;
+
+        const auto sinceStart = std::chrono::steady_clock::now() - instance.creationTime;
+        const bool isOfProject = findAttribute(*stream, "StateType").starts_with("Project") ||
+                                 HostState::isProjectLoad(instance.engine, sinceStart, startTime);
+        HostState::read(instance.engine, state, isOfProject);
+        if (const std::string name = findPresetName(findAttribute(*stream, "FilePathString"));
+            !name.empty())
+            instance.engine.setPresetName(name);
+        return kResultOk;
+    });
+}

@@ -1,0 +1,148 @@
+#include "AM_VST3/AM_VST3_Values.h"
+
+#include "AM_STD/AM_Trace.h"
+#include "AM_VST3/AM_VST3_ParameterIds.h"
+#include "AM_VST3/TolvaneParameter.h"
+#include "AudioModulesFrame/AM_AudioManager.h"
+#include "Platform/AM_Platform.h"
+
+#include <bit>
+#include <cmath>
+#include <pluginterfaces/vst/ivsteditcontroller.h>
+
+namespace {
+
+constexpr uint32_t bitsPerWord = 64;
+constexpr double lastMidiValue = 127.0;
+constexpr int64_t longestEcho = 500'000'000;  // nanoseconds
+
+uint8_t toMidiValue(double value) {
+    return static_cast<uint8_t>(std::floor(std::clamp(value, 0.0, 1.0) * lastMidiValue + 0.5));
+}
+
+// Whether the audio thread has heard so lately that the controller's side may lag behind it.
+bool isRecent(int64_t heard) {
+    return AM_Platform::nowNanoseconds() - heard <= longestEcho;
+}
+
+}  // namespace
+
+AM_VST3_Values::AM_VST3_Values(AM_AudioMan& engine)
+    : engine_(engine),
+      numPublished_(static_cast<uint32_t>(engine.getNumParameters(true))),
+      heard_(new std::atomic<int64_t>[numPublished_]()),
+      changed_(new std::atomic<uint64_t>[numPublished_ / bitsPerWord + 1]()) {}
+
+double AM_VST3_Values::get(uint32_t id) const {
+    if (id < numPublished_) {
+        const auto index = static_cast<int>(id);
+        return HostParameters::toNormalized(*engine_.getParamInfo(index, true),
+                                            engine_.getParameterValue(index, true));
+    }
+    if (ParameterId::isController(id))
+        return controllers_[id - ParameterId::firstController] / lastMidiValue;
+    return id == ParameterId::program ? program_ / lastMidiValue : 0.0;
+}
+
+bool AM_VST3_Values::set(uint32_t id, double value) {
+    if (!std::isfinite(value))
+        return false;
+    if (id < numPublished_) {
+        if (!isRecent(heard_[id]))
+            setPublished(id, value);
+    } else if (ParameterId::isController(id)) {
+        // The event itself comes with the block.
+        controllers_[id - ParameterId::firstController] = toMidiValue(value);
+    } else if (id == ParameterId::program) {
+        if (!isRecent(programHeard_))
+            chooseProgram(toMidiValue(value));
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void AM_VST3_Values::receive(Steinberg::Vst::IParameterChanges& changes) {
+    const int32_t count = changes.getParameterCount();
+    const int64_t now = count > 0 ? AM_Platform::nowNanoseconds() : 0;
+    for (int32_t i = 0; i < count; ++i) {
+        Steinberg::Vst::IParamValueQueue* const queue = changes.getParameterData(i);
+        int32_t offset = 0;
+        double value = 0.0;
+        // Only where the value arrives by the end of the block counts.
+        const int32_t numPoints = queue ? queue->getPointCount() : 0;
+        if (numPoints < 1 ||
+            queue->getPoint(numPoints - 1, offset, value) != Steinberg::kResultOk ||
+            !std::isfinite(value))
+            continue;
+        value = std::clamp(value, 0.0, 1.0);
+        const uint32_t id = queue->getParameterId();
+        if (id < numPublished_) {
+            heard_[id].store(now, std::memory_order_relaxed);
+            setPublished(id, value);
+        } else if (ParameterId::isController(id)) {
+            playController(id, value, offset);
+        } else if (id == ParameterId::program) {
+            programHeard_.store(now, std::memory_order_relaxed);
+            chooseProgram(toMidiValue(value));
+        } else if (id == ParameterId::bypass) {
+            engine_.setHardBypass(value > 0.5);
+        } else {
+            AM_STD::trace("VST3 got bad parameter %d", id);
+        }
+    }
+}
+
+void AM_VST3_Values::setPublished(uint32_t id, double value) {
+    const auto index = static_cast<int>(id);
+    const TolvaneParameter parameter(*engine_.getParamInfo(index, true));
+    engine_.setParameterValue(index, static_cast<float>(parameter.toPlain(value)), true);
+}
+
+void AM_VST3_Values::playController(uint32_t id, double value, int32_t offset) {
+    const uint8_t midiValue = toMidiValue(value);
+    controllers_[id - ParameterId::firstController] = midiValue;
+    const uint32_t controller = ParameterId::getController(id);
+    const auto channel = static_cast<uint8_t>(ParameterId::getChannel(id));
+    const auto position = static_cast<uint32_t>(std::max(offset, 0));
+    if (controller == ParameterId::channelPressure) {
+        engine_.createMidiEvent(AMET_Pressure, channel, -1.0f, static_cast<float>(value), position);
+    } else if (controller == ParameterId::pitchBend) {
+        engine_.createMidiEvent(AMET_PitchBend, channel, 0.0f,
+                                static_cast<float>(value * 2.0 - 1.0), position);
+    } else {
+        engine_.handleMidiLearn(channel, static_cast<uint8_t>(controller), midiValue, offset);
+        if (controller == ParameterId::bankSelect)  // the programs have other names now
+            restartFlags_ |= Steinberg::Vst::kParamTitlesChanged;
+    }
+}
+
+void AM_VST3_Values::chooseProgram(uint8_t program) {
+    const uint8_t before = program_.exchange(program);
+    if (program == before)
+        return;
+    AM_STD::trace("Program %d -> %d", before, program);
+    engine_.setMidiProgram(program);
+    restartFlags_ |= Steinberg::Vst::kParamValuesChanged | Steinberg::Vst::kParamTitlesChanged;
+}
+
+void AM_VST3_Values::changedByEngine(int32_t index) {
+    const ParamInfo* const info = engine_.getParamInfo(index, false);
+    if (!info || info->publishedIndex < 0)
+        return;
+    const auto published = static_cast<uint32_t>(info->publishedIndex);
+    changed_[published / bitsPerWord].fetch_or(uint64_t{1} << published % bitsPerWord);
+}
+
+void AM_VST3_Values::send(Steinberg::Vst::IParameterChanges& changes) {
+    for (uint32_t word = 0; word <= numPublished_ / bitsPerWord; ++word) {
+        if (changed_[word].load(std::memory_order_relaxed) == 0)
+            continue;
+        for (uint64_t left = changed_[word].exchange(0); left != 0; left &= left - 1) {
+            const uint32_t id = word * bitsPerWord + static_cast<uint32_t>(std::countr_zero(left));
+            int32_t place = 0;
+            if (auto* const queue = changes.addParameterData(id, place))
+                queue->addPoint(0, get(id), place);
+        }
+    }
+}

@@ -1,0 +1,52 @@
+// Parameter values between a VST 3 host and the engine.
+#pragma once
+
+#include "AM_VST3/AM_VST3_ParameterIds.h"
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <pluginterfaces/vst/ivstparameterchanges.h>
+
+class AM_AudioMan;
+
+// A host tells each new value twice: the processor with the next block, and the controller some
+// time later, for its display. Here both are one object, and the late word must not undo what the
+// audio thread has heard since. So the controller's side passes over parameters that have just been
+// set from the other one.
+class AM_VST3_Values {
+public:
+    explicit AM_VST3_Values(AM_AudioMan& engine);
+
+    // Values go from 0 to 1.
+    double get(uint32_t id) const;  // any thread
+    // From the controller's side, main thread; false for an id that no parameter has.
+    bool set(uint32_t id, double value);
+
+    // Audio thread: takes the host's changes, then tells it what the engine has changed by itself.
+    void receive(Steinberg::Vst::IParameterChanges& changes);
+    void send(Steinberg::Vst::IParameterChanges& changes);
+
+    // Any thread; the index counts all parameters.
+    void changedByEngine(int32_t index);
+
+    // The restart flags that changes of banks and programs have called for.
+    int32_t takeRestartFlags() { return restartFlags_.exchange(0, std::memory_order_relaxed); }
+
+private:
+    void setPublished(uint32_t id, double value);
+    void playController(uint32_t id, double value, int32_t offset);
+    void chooseProgram(uint8_t program);
+
+    AM_AudioMan& engine_;
+    const uint32_t numPublished_;
+    // Of each published parameter: when the audio thread has heard of it, in nanoseconds, and one
+    // bit that says whether the engine has changed it since the last `send`.
+    std::unique_ptr<std::atomic<int64_t>[]> heard_;
+    std::atomic<int64_t> programHeard_{0};  // the same for the program
+    std::unique_ptr<std::atomic<uint64_t>[]> changed_;
+    std::array<std::atomic<uint8_t>, ParameterId::numControllerParameters> controllers_{};
+    std::atomic<uint8_t> program_{0};
+    std::atomic<int32_t> restartFlags_{0};
+};

@@ -1,0 +1,117 @@
+// How the host hears of parameters that the user or the engine has changed.
+#include "AM_CLAP/AM_CLAP_ParameterChanges.h"
+
+#include "Projects/Vantor/Vantor1_AudioMan.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <string>
+#include <vector>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// A host's list of events with room for a few.
+class EventList {
+public:
+    explicit EventList(size_t room = 1000) : room_(room) {}
+
+    const Clap::OutputEvents record{this, push};
+    std::vector<std::string> texts;
+
+private:
+    static bool push(const Clap::OutputEvents* events, const Clap::EventHeader* event) {
+        auto& list = *static_cast<EventList*>(events->context);
+        if (list.texts.size() == list.room_)
+            return false;
+        if (event->type == Clap::ParameterValue) {
+            const auto& change = *reinterpret_cast<const Clap::ParameterEvent*>(event);
+            list.texts.push_back(
+                std::to_string(change.parameterId) + "=" + std::to_string(int(change.value)) +
+                ((event->flags & Clap::eventDontRecord) != 0 ? " unrecorded" : ""));
+        } else {
+            const auto& gesture = *reinterpret_cast<const Clap::GestureEvent*>(event);
+            list.texts.push_back((event->type == Clap::GestureBegin ? "begin " : "end ") +
+                                 std::to_string(gesture.parameterId));
+        }
+        return true;
+    }
+
+    const size_t room_;
+};
+
+class ParameterChanges : public testing::Test {
+protected:
+    ParameterChanges() {
+        engine.setHostName("Vantor Test");
+        engine.engage();
+        changes.prepare();
+        engine.setParameterValue(70, 5, true);
+    }
+
+    std::vector<std::string> send(size_t room = 1000) {
+        EventList list(room);
+        changes.send(list.record, 0);
+        return list.texts;
+    }
+    void setByUser(int32_t index, float value) {
+        engine.setParameterValue(index, value, true);
+        changes.changedByUser(index);
+    }
+
+    Vantor1_AudioMan engine{pluginCode("Xk_1")};
+    AM_CLAP_ParameterChanges changes{engine};
+};
+
+}  // namespace
+
+TEST_F(ParameterChanges, AreSentOnceWithTheNewestValue) {
+    setByUser(0, 20);
+    setByUser(0, 30);
+    changes.changedByEngine(70);
+    changes.changedByEngine(-1);
+    EXPECT_TRUE(changes.isWaiting());
+    EXPECT_THAT(send(), ElementsAre("0=30", "70=5 unrecorded"));
+    EXPECT_FALSE(changes.isWaiting());
+    EXPECT_THAT(send(), IsEmpty());
+}
+
+TEST_F(ParameterChanges, LieBetweenBeginAndEndOfAGesture) {
+    changes.beginGesture(0);
+    setByUser(0, 20);
+    EXPECT_THAT(send(), ElementsAre("begin 0", "0=20"));
+    EXPECT_TRUE(changes.isHeld(0));
+    setByUser(0, 30);
+    changes.endGesture(0);
+    EXPECT_TRUE(changes.isHeld(0)) << "until the host knows";
+    EXPECT_THAT(send(), ElementsAre("0=30", "end 0"));
+    EXPECT_FALSE(changes.isHeld(0));
+
+    // A click is over before the host has asked.
+    changes.beginGesture(0);
+    setByUser(0, 40);
+    changes.endGesture(0);
+    EXPECT_THAT(send(), ElementsAre("begin 0", "0=40", "end 0"));
+}
+
+TEST_F(ParameterChanges, EndWithTheEditor) {
+    changes.beginGesture(3);
+    changes.beginGesture(100);
+    send();
+    changes.endAllGestures();
+    EXPECT_THAT(send(), ElementsAre("end 3", "end 100"));
+}
+
+TEST_F(ParameterChanges, WaitWhileTheHostsListIsFull) {
+    changes.beginGesture(0);
+    setByUser(0, 20);
+    changes.endGesture(0);
+    changes.changedByEngine(70);
+    EXPECT_THAT(send(1), ElementsAre("begin 0"));
+    setByUser(0, 30);
+    EXPECT_THAT(send(1), ElementsAre("0=30"));
+    EXPECT_THAT(send(), ElementsAre("0=30", "end 0", "70=5 unrecorded"));
+    EXPECT_FALSE(changes.isWaiting());
+}

@@ -1,0 +1,49 @@
+// A host's two threads at work on one instance. The thread sanitizer finds what the ear doesn't.
+#include "support/ClapHost.h"
+#include "support/Measure.h"
+
+#include <atomic>
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <string>
+#include <thread>
+
+TEST(Threads, PlayWhileTheHostLoadsAndSaves) {
+    const auto preset = std::filesystem::path(testing::TempDir()) / "threads.qpf";
+    std::ofstream(preset) << "#AM=Vantor-1\n#defaults=no\n#cm=Filter\nCutoff=80\n";
+    const ClapLibrary library(VANTOR_CLAP);
+    for (const std::string& id : library.pluginIds()) {
+        const auto instance = library.create(id);
+        const uint32_t cutoff = instance->findParameter("Cutoff", "Filter");
+        const std::string state = instance->saveState();
+        for (const double sampleRate : {44100.0, 96000.0}) {
+            instance->activate(sampleRate, 512);
+            std::atomic<bool> stops{false};
+            std::atomic<uint32_t> numBlocks{0};
+            bool isSound = true;
+            std::thread audio([&] {
+                for (uint32_t i = 0; !stops; numBlocks = ++i) {
+                    instance->setTransport(i % 100 < 50, 120.0);
+                    instance->noteOn(i % 64, 40 + i % 40, 0.7);
+                    instance->noteOff(63, 40 + (i + 20) % 40);
+                    instance->midi(5, 0xB0, 1, i % 128);
+                    instance->setParameter(10, cutoff, i % 100);
+                    isSound &= Measure::isFinite(instance->process(64 + i % 3)[0]);
+                }
+            });
+            for (int i = 0; i < 20 || numBlocks < 200; ++i) {
+                EXPECT_TRUE(instance->loadPreset(preset));
+                EXPECT_TRUE(instance->loadState(state));
+                EXPECT_FALSE(instance->saveState().empty());
+                EXPECT_FALSE(instance->valueText(cutoff, instance->parameterValue(cutoff)).empty());
+                instance->idle();
+            }
+            stops = true;
+            audio.join();
+            EXPECT_TRUE(isSound);
+            instance->deactivate();
+        }
+    }
+    std::filesystem::remove(preset);
+}

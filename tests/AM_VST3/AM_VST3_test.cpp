@@ -1,0 +1,371 @@
+// The plug-in as a VST 3 host meets it: its classes, parameters, notes and busses.
+#include "AM_VST3/AM_VST3_Instance.h"
+#include "AM_VST3/AM_VST3_NKS.h"
+#include "AM_VST3/Vst3Host.h"
+#include "AM_VST3/Vst3Lists.h"
+#include "AM_VST3/Vst3SdkGaps.h"
+#include "support/Measure.h"
+
+#include <algorithm>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <map>
+#include <msgpack.hpp>
+#include <pluginterfaces/gui/iplugview.h>
+#include <pluginterfaces/vst/ivstmidicontrollers.h>
+#include <pluginterfaces/vst/ivstunits.h>
+#include <poll.h>
+#include <public.sdk/source/common/memorystream.h>
+#include <string>
+#include <thread>
+#include <vector>
+
+using namespace Steinberg;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace {
+
+constexpr double sampleRate = 48000.0;
+
+std::string toText(const Vst::TChar* text) {
+    std::string result;
+    while (*text)
+        result += static_cast<char>(*text++);
+    return result;
+}
+
+class Vst3 : public testing::Test {
+protected:
+    std::unique_ptr<Vst3Instance> create(const char* edition = "Vantor-1") {
+        auto instance = std::make_unique<Vst3Instance>(library, edition);
+        instance->activate(sampleRate, 256);
+        return instance;
+    }
+    static std::vector<float> play(Vst3Instance& instance, double seconds) {
+        std::vector<float> sound;
+        for (int blocks = static_cast<int>(seconds * sampleRate / 256); blocks > 0; --blocks) {
+            const std::vector<float>& left = instance.process(256)[0];
+            sound.insert(sound.end(), left.begin(), left.end());
+        }
+        return sound;
+    }
+    static uint32_t findParameter(const Vst3Instance& instance, std::string_view title,
+                                  std::string_view unitName) {
+        const auto units = instance.as<Vst::IUnitInfo>();
+        for (int32 i = 0; i < instance.controller().getParameterCount(); ++i) {
+            Vst::ParameterInfo info;
+            Vst::UnitInfo unit;
+            instance.controller().getParameterInfo(i, info);
+            units->getUnitInfo(info.unitId, unit);
+            if (toText(info.title) == title && toText(unit.name) == unitName)
+                return info.id;
+        }
+        ADD_FAILURE() << "no parameter " << title;
+        return 0;
+    }
+    static double getPitch(const std::vector<float>& sound) {
+        return Measure::Spectrum(sound, sampleRate).strongest(150, 300).frequency;
+    }
+
+    const Vst3Library library{VANTOR_VST3};
+};
+
+// A host whose own loop serves its plug-ins.
+class LoopingHost : public Vst3HostObject<Vst::IComponentHandler>, public Linux::IRunLoop {
+public:
+    tresult PLUGIN_API queryInterface(const TUID id, void** object) override {
+        QUERY_INTERFACE(id, object, Linux::IRunLoop::iid, Linux::IRunLoop)
+        return Vst3HostObject::queryInterface(id, object);
+    }
+    uint32 PLUGIN_API addRef() override { return 1; }
+    uint32 PLUGIN_API release() override { return 1; }
+
+    tresult PLUGIN_API registerEventHandler(Linux::IEventHandler* plugin, int fd) override {
+        handler = plugin;
+        descriptor = fd;
+        return kResultOk;
+    }
+    tresult PLUGIN_API unregisterEventHandler(Linux::IEventHandler*) override {
+        handler = nullptr;
+        return kResultOk;
+    }
+    tresult PLUGIN_API registerTimer(Linux::ITimerHandler*, uint64) override {
+        return kNotImplemented;
+    }
+    tresult PLUGIN_API unregisterTimer(Linux::ITimerHandler*) override { return kNotImplemented; }
+
+    tresult PLUGIN_API beginEdit(Vst::ParamID) override { return kResultOk; }
+    tresult PLUGIN_API performEdit(Vst::ParamID, Vst::ParamValue) override { return kResultOk; }
+    tresult PLUGIN_API endEdit(Vst::ParamID) override { return kResultOk; }
+    tresult PLUGIN_API restartComponent(int32 flags) override {
+        restartFlags |= flags;
+        caller = std::this_thread::get_id();
+        return kResultOk;
+    }
+
+    Linux::IEventHandler* handler = nullptr;
+    int descriptor = -1;
+    int32 restartFlags = 0;
+    std::thread::id caller;
+};
+
+}  // namespace
+
+TEST_F(Vst3, OffersItsClassesUnderTheirOldIds) {
+    IPluginFactory2& factory = library.factory();
+    std::vector<std::string> classes;
+    void* compatibility = nullptr;
+    for (int32 i = 0; i < factory.countClasses(); ++i) {
+        PClassInfo2 info;
+        factory.getClassInfo2(i, &info);
+        char8 id[33];
+        FUID::fromTUID(info.cid).toString(id);
+        classes.push_back(std::string(id) + " " + info.name + " " + info.version);
+        if (std::string_view(info.category) == "Plugin Compatibility Class")
+            factory.createInstance(info.cid, IPluginCompatibility::iid, &compatibility);
+    }
+    EXPECT_THAT(classes, ElementsAre("D39D5B69D6AF42FA12345678586B5F31 Vantor-1 1.1.3",
+                                     "D39D5B69D6AF42FA12345678586B5F35 Vantor-5 1.1.3",
+                                     "D39D5B69D6AF42FA12345678586B5F43 Vantor-1 1.1.3"));
+
+    ASSERT_NE(compatibility, nullptr);
+    const auto converter = owned(static_cast<IPluginCompatibility*>(compatibility));
+    MemoryStream stream;
+    EXPECT_EQ(converter->getCompatibilityJSON(&stream), kResultOk);
+    const std::string json(stream.getData(), static_cast<size_t>(stream.getSize()));
+    EXPECT_THAT(json, StartsWith("[\n"
+                                 "   {\n"
+                                 "      \"New\": \"D39D5B69D6AF42FA12345678586B5F31\",\n"
+                                 "      \"Old\": [\n"
+                                 "         \"565354586B5F3176616E746F722D3100\",\n"
+                                 "         \"565354586B5F3176616E746F722D3128\"\n"
+                                 "      ]\n"
+                                 "   },\n"));
+}
+
+TEST_F(Vst3, PlaysNotes) {
+    const auto instance = create();
+    instance->noteOn(100, 57, 0.8f);
+    EXPECT_NEAR(Measure::cents(getPitch(play(*instance, 1.0)), 220.0), 0.0, 20.0);
+    // A note that is tuned to the next key ends without its tuning being named again.
+    instance->noteOff(0, 57);
+    instance->noteOn(0, 57, 0.8f, 0, 100.0f);
+    EXPECT_NEAR(Measure::cents(getPitch(play(*instance, 1.0)), 220.0), 100.0, 20.0);
+    instance->noteOff(0, 57);
+    play(*instance, 4.0);
+    EXPECT_LT(Measure::peak(play(*instance, 0.1)), 1e-4);
+}
+
+// The engine starts afresh with the host, and the song's first note comes with the same block.
+TEST_F(Vst3, KeepsTheFirstNoteOfASong) {
+    const auto instance = create();
+    for (int start = 0; start < 2; ++start) {
+        instance->setTransport(true, 120.0);
+        instance->noteOn(0, 57, 0.8f);
+        EXPECT_GT(Measure::peak(play(*instance, 0.5)), 0.05);
+        instance->setTransport(false, 120.0);
+        instance->noteOff(0, 57);
+        play(*instance, 4.0);
+    }
+}
+
+TEST_F(Vst3, IsSilentWhileBypassed) {
+    constexpr uint32_t bypass = 400000;
+    const auto instance = create();
+    instance->noteOn(0, 57, 0.8f);
+    play(*instance, 0.1);
+    instance->setParameter(0, bypass, 1.0);
+    EXPECT_EQ(Measure::peak(play(*instance, 0.1)), 0.0);
+    instance->setParameter(0, bypass, 0.0);
+    instance->noteOn(0, 60, 0.8f);
+    EXPECT_GT(Measure::peak(play(*instance, 0.5)), 0.05);
+}
+
+TEST_F(Vst3, HearsControllersAsParameters) {
+    const auto instance = create();
+    Vst::ParamID bend = 0;
+    const auto mapping = instance->as<Vst::IMidiMapping>();
+    EXPECT_EQ(mapping->getMidiControllerAssignment(0, 0, Vst::kPitchBend, bend), kResultTrue);
+    EXPECT_EQ(bend, 202064u);
+    Vst::ParamID last = 0;
+    EXPECT_EQ(mapping->getMidiControllerAssignment(0, 15, Vst::kPitchBend, last), kResultTrue);
+    EXPECT_EQ(last, 202079u);
+    EXPECT_EQ(mapping->getMidiControllerAssignment(0, 0, Vst::kCtrlProgramChange, last),
+              kResultFalse);
+
+    instance->noteOn(0, 57, 0.8f);
+    instance->setParameter(0, bend, 1.0);  // two semitones, as the range is set
+    EXPECT_NEAR(Measure::cents(getPitch(play(*instance, 1.0)), 220.0), 200.0, 20.0);
+    EXPECT_EQ(instance->controller().getParamNormalized(bend), 1.0);
+
+    // What no parameter has, and what lies just behind the last one.
+    for (const uint32_t stranger : {99999u, 150000u, 202080u, 300000u, 400002u, 0xFFFFFFFFu}) {
+        instance->setParameter(0, stranger, 1.0);
+        EXPECT_EQ(instance->controller().setParamNormalized(stranger, 1.0), kInvalidArgument);
+    }
+    instance->process(64);
+}
+
+TEST_F(Vst3, ListsParametersControllersAndProgram) {
+    const auto instance = create();
+    Vst::IEditController& controller = instance->controller();
+    const int32 count = controller.getParameterCount();
+    const int32 numPublished = count - 2081;
+    Vst::ParameterInfo info;
+    EXPECT_EQ(controller.getParameterInfo(0, info), kResultOk);
+    EXPECT_EQ(toText(info.title), "Output");
+    EXPECT_EQ(info.flags, Vst::ParameterInfo::kCanAutomate);
+    EXPECT_EQ(controller.getParameterInfo(numPublished + 17, info), kResultOk);
+    EXPECT_EQ(toText(info.title), "CC 1, CH 2");
+    EXPECT_EQ(info.id, 200017u);
+    EXPECT_EQ(controller.getParameterInfo(count - 1, info), kResultOk);
+    EXPECT_EQ(toText(info.title), "Program");
+    EXPECT_EQ(info.id, 400001u);
+    EXPECT_EQ(controller.getParameterInfo(count, info), kInvalidArgument);
+    EXPECT_EQ(controller.getParameterInfo(-1, info), kInvalidArgument);
+}
+
+TEST_F(Vst3, ReadsItsOwnTexts) {
+    for (const char* const edition : {"Vantor-1", "Vantor-5"}) {
+        const auto instance = create(edition);
+        Vst::IEditController& controller = instance->controller();
+        for (int32 i = 0; i < controller.getParameterCount(); ++i) {
+            Vst::ParameterInfo info;
+            controller.getParameterInfo(i, info);
+            for (const double value : {0.0, 0.3, 0.5, 0.77, 1.0}) {
+                Vst::String128 text, again;
+                EXPECT_EQ(controller.getParamStringByValue(info.id, value, text), kResultOk);
+                double parsed = -1.0;
+                EXPECT_EQ(controller.getParamValueByString(info.id, text, parsed), kResultTrue);
+                controller.getParamStringByValue(info.id, parsed, again);
+                EXPECT_EQ(toText(again), toText(text)) << toText(info.title) << " at " << value;
+            }
+        }
+        char16_t nonsense[] = u"nonsense";
+        double value = 0.123;
+        EXPECT_EQ(controller.getParamValueByString(0, nonsense, value), kResultFalse);
+        EXPECT_EQ(value, 0.123);
+    }
+}
+
+// Hosts repeat to the controller, late, what the processor has heard with its blocks.
+TEST_F(Vst3, PrefersWhatComesWithTheBlock) {
+    const auto instance = create();
+    const uint32_t cutoff = findParameter(*instance, "Cutoff", "Filter");
+    EXPECT_EQ(instance->controller().setParamNormalized(cutoff, 0.2), kResultOk);
+    EXPECT_FLOAT_EQ(instance->controller().getParamNormalized(cutoff), 0.2f);
+    instance->setParameter(0, cutoff, 0.4);
+    instance->setParameter(200, cutoff, 0.6);
+    instance->process(256);
+    instance->controller().setParamNormalized(cutoff, 0.4);
+    EXPECT_FLOAT_EQ(instance->controller().getParamNormalized(cutoff), 0.6f);
+
+    constexpr uint32_t program = 400001;
+    instance->setParameter(0, program, 5 / 127.0);
+    instance->process(256);
+    instance->controller().setParamNormalized(program, 4 / 127.0);
+    EXPECT_EQ(instance->controller().getParamNormalized(program), 5 / 127.0);
+}
+
+// What a MIDI controller or a sequencer moves inside the engine.
+TEST_F(Vst3, TellsTheHostWhatTheEngineChanges) {
+    AM_VST3_Instance instance(Edition::vantor1, "Vantor Test");
+    const ParamInfo& cutoff = *instance.engine.findParameter("Filter", "Cutoff");
+    const auto index = static_cast<int32_t>(cutoff.ParamID);
+    instance.engine.setParameterValue(index, cutoff.minValue, false);
+    instance.values.changedByEngine(index);
+    instance.engine.setParameterValue(index, cutoff.maxValue, false);
+    instance.values.changedByEngine(index);
+    instance.values.changedByEngine(-1);
+
+    Vst3Changes changes;
+    instance.values.send(changes);
+    ASSERT_EQ(changes.getParameterCount(), 1);
+    EXPECT_EQ(changes.getParameterData(0)->getParameterId(),
+              static_cast<uint32_t>(cutoff.publishedIndex));
+    int32 offset = 0;
+    double value = 0.0;
+    changes.getParameterData(0)->getPoint(0, offset, value);
+    EXPECT_EQ(value, 1.0);
+    changes.clear();
+    instance.values.send(changes);
+    EXPECT_EQ(changes.getParameterCount(), 0);
+}
+
+TEST_F(Vst3, DescribesItselfToControllers) {
+    const auto instance = create();
+    const auto plugin = instance->as<nks::INKSMetadataPlugin>();
+    ASSERT_TRUE(plugin);
+    MemoryStream stream;
+    EXPECT_EQ(plugin->getNKSMetadata(&stream), kResultOk);
+    EXPECT_EQ(plugin->getNKSMetadata(nullptr), kResultFalse);
+
+    using Map = std::map<std::string, msgpack::object>;
+    const auto document = msgpack::unpack(stream.getData(), static_cast<size_t>(stream.getSize()));
+    const auto parts = document->as<Map>();
+    const auto parameters = parts.at("parameter_descriptive_info").as<std::map<int, Map>>();
+    EXPECT_EQ(static_cast<int32>(parameters.size()) + 2081,
+              instance->controller().getParameterCount());
+    const Map& saw = parameters.at(static_cast<int>(findParameter(*instance, "Saw Wave", "LFO")));
+    EXPECT_EQ(saw.at("type").as<int>(), 2);
+    EXPECT_EQ(saw.at("style").as<int>(), 3);
+    EXPECT_THAT(saw.at("display_values").as<std::vector<std::string>>(), ElementsAre("Off", "On"));
+
+    const auto pages = parts.at("parameter_navigation").as<Map>().at("performance_mode");
+    const Map first = pages.as<std::vector<Map>>().at(0);
+    const Map second = pages.as<std::vector<Map>>().at(1);
+    EXPECT_EQ(second.at("parameters").as<std::vector<Map>>().at(0).at("name").as<std::string>(),
+              "Attack");
+    EXPECT_EQ(first.at("name").as<std::string>(), "Filter");
+    EXPECT_EQ(first.at("parameters").as<std::vector<Map>>().at(0).at("id").as<uint32_t>(),
+              findParameter(*instance, "Cutoff", "Filter"));
+}
+
+TEST_F(Vst3, TellsTheHostOnItsOwnThread) {
+    const auto instance = create();
+    LoopingHost host;
+    instance->controller().setComponentHandler(&host);
+    ASSERT_NE(host.handler, nullptr);
+    EXPECT_EQ(instance->loadState("#AM=Vantor-1\n#cm=Filter\nCutoff=12\n"), kResultOk);
+    EXPECT_EQ(host.restartFlags, 0);
+    pollfd watched{host.descriptor, POLLIN, 0};
+    while (host.restartFlags == 0) {
+        ASSERT_EQ(poll(&watched, 1, 1000), 1);
+        host.handler->onFDIsSet(host.descriptor);
+    }
+    EXPECT_EQ(host.restartFlags, Vst::kParamValuesChanged);
+    EXPECT_EQ(host.caller, std::this_thread::get_id());
+    instance->component().terminate();
+    EXPECT_EQ(host.handler, nullptr);
+}
+
+TEST_F(Vst3, AgreesWithTheHostOnBusses) {
+    const auto instance = create();
+    Vst::IAudioProcessor& processor = instance->processor();
+    const auto arrange = [&](int32 numInputs, std::vector<Vst::SpeakerArrangement> outputs) {
+        Vst::SpeakerArrangement input = Vst::SpeakerArr::kStereo;
+        return processor.setBusArrangements(&input, numInputs, outputs.data(),
+                                            static_cast<int32>(outputs.size()));
+    };
+    EXPECT_EQ(arrange(0, {Vst::SpeakerArr::k51}), kResultFalse);
+    EXPECT_EQ(arrange(1, {Vst::SpeakerArr::kStereo}), kResultFalse);
+    EXPECT_EQ(arrange(0, {}), kResultFalse);
+    EXPECT_EQ(arrange(0, {Vst::SpeakerArr::kMono}), kResultTrue);
+    Vst::SpeakerArrangement current = 0;
+    EXPECT_EQ(processor.getBusArrangement(Vst::kOutput, 0, current), kResultTrue);
+    EXPECT_EQ(current, Vst::SpeakerArr::kMono);
+    EXPECT_EQ(processor.getBusArrangement(Vst::kInput, 0, current), kResultFalse);
+
+    Vst::ProcessSetup setup{Vst::kRealtime, Vst::kSample64, 64, sampleRate};
+    EXPECT_EQ(processor.setupProcessing(setup), kResultFalse);
+
+    // Hosts may begin and end as often as they like, and ask at the wrong time.
+    EXPECT_EQ(instance->component().initialize(nullptr), kResultFalse);
+    EXPECT_EQ(instance->component().terminate(), kResultOk);
+    EXPECT_EQ(instance->controller().getParameterCount(), 0);
+    Vst::ProcessData nothing;
+    EXPECT_EQ(processor.process(nothing), kNotInitialized);
+    EXPECT_EQ(instance->component().terminate(), kResultOk);
+}

@@ -1,0 +1,197 @@
+// All plug-in formats in one process: they read each other's states and don't disturb each other.
+#include "AM_VST3/Vst3Host.h"
+#include "support/ClapHost.h"
+#include "support/DamagedText.h"
+#include "support/Measure.h"
+#include "support/Vst2Host.h"
+
+#include <algorithm>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <public.sdk/source/common/memorystream.h>
+#include <public.sdk/source/vst/hosting/hostclasses.h>
+#include <random>
+#include <string>
+#include <thread>
+
+using namespace Steinberg;
+using testing::StartsWith;
+
+namespace {
+
+constexpr double sampleRate = 48000.0;
+
+std::string bigEndian(size_t number) {
+    std::string bytes;
+    for (int shift = 24; shift >= 0; shift -= 8)
+        bytes += static_cast<char>(number >> shift);
+    return bytes;
+}
+
+// Some hosts write the words of a file's header the other way round.
+std::string turnHeader(std::string file, size_t headerSize) {
+    for (size_t word = 0; word < headerSize; word += 4)
+        std::reverse(file.begin() + word, file.begin() + word + 4);
+    return file;
+}
+
+// A program file (.fxp) or a bank file (.fxb) around a state.
+std::string makeVst2File(const std::string& state, const char* kind, size_t headerSize) {
+    std::string header = "CcnK" + bigEndian(headerSize + state.size() - 8) + kind;
+    header.resize(headerSize - 4);
+    return header + bigEndian(state.size()) + state;
+}
+
+class Formats : public testing::Test {
+protected:
+    const Vst3Library vst3{VANTOR_VST3};
+    const ClapLibrary clap{VANTOR_CLAP};
+};
+
+// A stream with what a host knows about a state.
+class StreamWithAttributes : public MemoryStream, public Vst::IStreamAttributes {
+public:
+    StreamWithAttributes(const std::string& state, const char16_t* type, const char16_t* path)
+        : MemoryStream(const_cast<char*>(state.data()), static_cast<TSize>(state.size())) {
+        attributes_.setString("StateType", type);
+        attributes_.setString("FilePathString", path);
+    }
+    tresult PLUGIN_API queryInterface(const TUID id, void** object) override {
+        QUERY_INTERFACE(id, object, Vst::IStreamAttributes::iid, Vst::IStreamAttributes)
+        return MemoryStream::queryInterface(id, object);
+    }
+    uint32 PLUGIN_API addRef() override { return 2; }
+    uint32 PLUGIN_API release() override { return 2; }
+    tresult PLUGIN_API getFileName(Vst::String128) override { return kNotImplemented; }
+    Vst::IAttributeList* PLUGIN_API getAttributes() override { return &attributes_; }
+
+private:
+    Vst::HostAttributeList attributes_;
+};
+
+}  // namespace
+
+TEST_F(Formats, ReadEachOthersStates) {
+    for (const std::string edition : {"Vantor-1", "Vantor-5"}) {
+        const auto clapInstance = clap.create("com.Tolvane." + edition);
+        Vst3Instance vst3Instance(vst3, edition);
+        Vst2Instance vst2Instance(VANTOR_VST + edition + ".so");
+
+        const uint32_t cutoff = clapInstance->findParameter("Cutoff", "Filter");
+        clapInstance->activate(sampleRate, 64);
+        clapInstance->setParameter(0, cutoff, 33.0);
+        clapInstance->process(64);
+        const std::string state = "#pgm=Deep Bass" + [&] {
+            const std::string own = clapInstance->saveState();
+            return own.substr(own.find('\n'));
+        }();
+        EXPECT_TRUE(clapInstance->loadState(state));
+        const std::string saved = clapInstance->saveState();
+        EXPECT_THAT(saved, StartsWith("#pgm=Deep Bass\n"));
+
+        vst2Instance.loadState(saved);
+        EXPECT_EQ(vst2Instance.saveState(), saved);
+        EXPECT_EQ(vst3Instance.loadState(vst2Instance.saveState()), kResultOk);
+        EXPECT_EQ(vst3Instance.saveState(), saved);
+        EXPECT_TRUE(clapInstance->loadState(vst3Instance.saveState()));
+        EXPECT_EQ(clapInstance->saveState(), saved);
+    }
+}
+
+// As older projects hold them.
+TEST_F(Formats, ReadStatesWithinFiles) {
+    Vst3Instance source(vst3, "Vantor-1");
+    source.controller().setParamNormalized(0, 0.25);
+    const std::string state = source.saveState();
+    const std::string program = makeVst2File(state, "FPCh", 60);
+    const std::string bank = makeVst2File(state, "FBCh", 160);
+    const std::string wrapped = "VstW" + bigEndian(8) + bigEndian(1) + bigEndian(0) + bank;
+    std::string padded = state;  // to a size that is small, too, when it is read the wrong way
+    padded.resize((state.size() / 0x10000 + 1) * 0x10000, '\n');
+    const std::string turned = turnHeader(makeVst2File(padded, "FBCh", 160), 160);
+    const std::string behindBytes = "\x01\x02\x03 10 bytes" + state;
+    for (const std::string& each : {program, bank, wrapped, turned, behindBytes}) {
+        Vst3Instance instance(vst3, "Vantor-1");
+        EXPECT_EQ(instance.loadState(each), kResultOk);
+        EXPECT_EQ(instance.saveState(), state);
+        Vst2Instance other(std::string(VANTOR_VST) + "Vantor-1.so");
+        other.loadState(each);
+        EXPECT_EQ(other.saveState(), state);
+    }
+}
+
+TEST_F(Formats, TellAVst3HostWhatBecameOfItsStream) {
+    Vst3Instance instance(vst3, "Vantor-1");
+    const std::string state = instance.saveState();
+    EXPECT_EQ(instance.loadState(""), kResultOk);
+    EXPECT_EQ(instance.loadState("12345678"), kInvalidArgument);
+    EXPECT_EQ(instance.component().setState(nullptr), kInternalError);
+    EXPECT_EQ(instance.component().getState(nullptr), kInvalidArgument);
+    class Full : public MemoryStream {
+        tresult PLUGIN_API write(void*, int32, int32* written) override {
+            *written = 0;
+            return kResultOk;
+        }
+    } full;
+    EXPECT_EQ(instance.component().getState(&full), kInternalError);
+    EXPECT_EQ(instance.saveState(), state);
+
+    StreamWithAttributes preset(state, u"Default", u"/home/me/Presets/Lead.vstpreset");
+    EXPECT_EQ(instance.component().setState(&preset), kResultOk);
+    EXPECT_THAT(instance.saveState(), StartsWith("#pgm=Lead\n"));
+}
+
+TEST_F(Formats, SurviveDamagedStates) {
+    Vst3Instance vst3Instance(vst3, "Vantor-1");
+    Vst2Instance vst2Instance(std::string(VANTOR_VST) + "Vantor-5.so");
+    const std::string whole = vst3Instance.saveState();
+    const std::string bank = makeVst2File(vst2Instance.saveState(), "FBCh", 160);
+    vst3Instance.activate(sampleRate, 64);
+    vst2Instance.activate(sampleRate, 64);
+    std::minstd_rand random(7);
+    for (int i = 0; i < countDamagedTexts(); ++i) {
+        vst3Instance.loadState(damage(whole, random));
+        vst3Instance.noteOn(0, 40 + i % 40, 0.5f);
+        vst3Instance.process(64);
+        vst2Instance.loadState(damage(bank, random));
+        vst2Instance.midi(0, 0x90, static_cast<uint8_t>(40 + i % 40), 64);
+        vst2Instance.process(64);
+    }
+    EXPECT_EQ(vst3Instance.loadState(whole), kResultOk);
+    EXPECT_EQ(vst3Instance.saveState(), whole);
+}
+
+// A host runs two copies of the library at once, each with a main thread and an audio thread.
+TEST_F(Formats, PlaySideBySide) {
+    Vst3Instance vst3Instance(vst3, "Vantor-5");
+    Vst2Instance vst2Instance(std::string(VANTOR_VST) + "Vantor-5.so");
+    vst3Instance.activate(sampleRate, 256);
+    vst2Instance.activate(sampleRate, 256);
+    constexpr int numBlocks = 400;
+    bool isSound = true;
+    std::thread first([&] {
+        for (int i = 0; i < numBlocks; ++i) {
+            if (i % 20 == 0)
+                vst3Instance.noteOn(i % 64, 40 + i % 40, 0.7f);
+            vst3Instance.setTransport(i % 100 < 50, 120.0);
+            vst3Instance.setParameter(0, 3, i / double{numBlocks});
+            isSound &= Measure::isFinite(vst3Instance.process(200 + i % 3)[0]);
+        }
+    });
+    std::thread second([&] {
+        for (int i = 0; i < numBlocks; ++i) {
+            if (i % 20 == 0)
+                vst2Instance.midi(i % 64, 0x90, static_cast<uint8_t>(40 + i % 40), 90);
+            vst2Instance.process(200 + i % 3);
+        }
+    });
+    const std::string state = vst3Instance.saveState();
+    for (int i = 0; i < 20; ++i) {
+        EXPECT_EQ(vst3Instance.loadState(state), kResultOk);
+        vst2Instance.loadState(vst3Instance.saveState());
+        vst3Instance.controller().setParamNormalized(5, i / 20.0);
+    }
+    first.join();
+    second.join();
+    EXPECT_TRUE(isSound);
+}

@@ -1,0 +1,22 @@
+// A song as the player needs it: timed MIDI messages and tempo changes.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+struct SongEvent {
+    double quarter;      // position in quarter notes
+    uint8_t status = 0;  // 0: a tempo change
+    uint8_t data[2] = {0, 0};
+    double tempo = 0.0;  // beats per minute, for tempo changes
+};
+
+// Events in the order in which they are played.
+using Song = std::vector<SongEvent>;
+
+// Reads a standard MIDI file; throws std::runtime_error with the reason when it can't.
+Song readMidiFile(const std::string& path);
+
+// The phrase that shows off an edition when no song is given: a bass line, then a melody or chords.
+Song demonstrationPhrase(bool polyphonic);
