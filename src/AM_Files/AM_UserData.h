@@ -16,10 +16,6 @@ public:
         userData_.insert_or_assign(std::move(key), std::move(value));
     }
     bool hasUserData(std::string_view key) const { return userData_.find(key) != userData_.end(); }
-    void removeUserData(std::string_view key) {
-        if (auto entry = userData_.find(key); entry != userData_.end())
-            userData_.erase(entry);
-    }
 
     // The value, or null when the key is missing or holds another type.
     template <typename T>
