@@ -19,8 +19,7 @@ bool AM_CLAP_State::load(AM_AudioMan& engine, const Clap::InputStream& stream, b
             break;
         block += *piece;
     }
-    HostState::read(engine, block, isOfProject);
-    return true;
+    return HostState::read(engine, block, isOfProject);
 }
 
 std::optional<std::string_view> AM_CLAP_State::read(const Clap::InputStream& stream,

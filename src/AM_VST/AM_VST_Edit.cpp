@@ -1,15 +1,17 @@
 #include "AM_VST/AM_VST_Edit.h"
 
+#include "AM_STD/AM_Trace.h"
+#include "soundsets/AM_Exception.h"
+#include "soundsets/ControllerAssignmentChunk.h"
 #include "soundsets/NKS_HostProperties.h"
 
 #include <cstring>
 
-AM_VST_Edit::AM_VST_Edit(Vst2::HostCallback host, Edition edition) : AM_VST_base(host, edition) {
-    start();
-}
-
 bool AM_VST_Edit::canDo(std::string_view ability) const {
-    return ability == "NKSCallbacks" || AM_VST_base::canDo(ability);
+    if (ability != "NKSCallbacks")
+        return AM_VST_base::canDo(ability);
+    AM_STD::trace("nks::vse::effect_can_nks_string()");
+    return true;
 }
 
 intptr_t AM_VST_Edit::vendorSpecific(int32_t index, intptr_t value, void* data, float) {
@@ -18,10 +20,40 @@ intptr_t AM_VST_Edit::vendorSpecific(int32_t index, intptr_t value, void* data, 
 }
 
 void AM_VST_Edit::handleNotification(AM_HostNotification code, int32_t value) {
-    if (code == AM_HostNotification::keyStates)
-        sendKeyStates();
-    else
-        AM_VST_base::handleNotification(code, value);
+    switch (code) {
+        case AM_HostNotification::keyColoursChanged:
+            sendKeyColours(value);
+            break;
+        case AM_HostNotification::controllersChanged:
+            if (engine_.isPreferenceOn("NKS Auto Map"))
+                sendControllerAssignments();
+            break;
+        case AM_HostNotification::keyStates:
+            sendKeyStates();
+            break;
+        default:
+            AM_VST_base::handleNotification(code, value);
+            break;
+    }
+}
+
+// Hosts say no with -1, and with 0 that they don't know the question.
+bool AM_VST_Edit::isNKSHost() {
+    return callHost(Vst2::HostCanDo, 0, 0, const_cast<char*>(NKS::hostAbility)) > 0;
+}
+
+void AM_VST_Edit::sendVendorMessage(uint32_t message, void* data, size_t size) {
+    callHost(Vst2::HostVendorSpecific, static_cast<int32_t>(message), static_cast<intptr_t>(size),
+             data);
+}
+
+// ---- keys -------------------------------------------------------------------------------------
+
+void AM_VST_Edit::sendKeyColours(int32_t colour) {
+    if (!isNKSHost())
+        return;
+    for (NKS::KeyMessage& message : NKS::makeKeyColours(colour))
+        sendVendorMessage(NKS::keyColourMessage, &message, sizeof(message));
 }
 
 AM_VST_Edit::Keys AM_VST_Edit::readKeys() {
@@ -39,13 +71,38 @@ void AM_VST_Edit::sendKeyStates() {
     if (keys == sentKeys_)
         return;
     const Keys before = std::exchange(sentKeys_, keys);
-    if (!callHost(Vst2::HostCanDo, 0, 0, const_cast<char*>(NKS::hostAbility)))
+    if (!isNKSHost())
         return;
-    for (size_t key = 0; key < keys.size() * 8; ++key) {
+    for (uint8_t key = 0; key < NKS::numKeys; ++key) {
         const auto isDown = [key](const Keys& states) { return (states[key / 8] >> key % 8) & 1; };
         if (isDown(keys) == isDown(before))
             continue;
-        uint8_t state[] = {static_cast<uint8_t>(key), static_cast<uint8_t>(isDown(keys) ? 127 : 0)};
-        callHost(Vst2::HostVendorSpecific, NKS::keyStateMessage, sizeof(state), state);
+        NKS::KeyMessage message{key, isDown(keys) ? NKS::keyDown : NKS::keyUp};
+        sendVendorMessage(NKS::keyStateMessage, &message, sizeof(message));
     }
+}
+
+// ---- knobs ------------------------------------------------------------------------------------
+
+// Empty when the keyboard couldn't show the engine's pages.
+std::string AM_VST_Edit::packControllerAssignments() {
+    constexpr uint32_t tag = 5;  // tells the product who asks
+    const AM_AudioMan::MainThreadScope scope(engine_);
+    std::vector<AM_ControllerLayoutPage> layout;
+    engine_.createControllerLayout(tag, AM_ControllerLayoutPage::maximum, layout);
+    try {
+        return ControllerAssignmentChunk(layout).pack();
+    } catch (const AM_Exception& error) {
+        AM_STD::trace("Warning: no controller assignments for the host: %s", error.what());
+        return {};
+    }
+}
+
+void AM_VST_Edit::sendControllerAssignments() {
+    if (!isNKSHost())
+        return;
+    sentAssignments_ = packControllerAssignments();
+    if (!sentAssignments_.empty())
+        sendVendorMessage(NKS::controllerAssignmentsMessage, sentAssignments_.data(),
+                          sentAssignments_.size());
 }

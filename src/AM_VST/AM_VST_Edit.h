@@ -5,19 +5,30 @@
 
 #include <array>
 #include <cstddef>
+#include <string>
 
-class AM_VST_Edit final : public AM_VST_base {
+class AM_VST_Edit : public AM_VST_base {
 public:
-    AM_VST_Edit(Vst2::HostCallback host, Edition edition);
+    AM_VST_Edit(Vst2::HostCallback host, Edition edition) : AM_VST_base(host, edition) {}
+
+protected:
+    // Has the keyboard show the engine's pages on its knobs.
+    void sendControllerAssignments();
 
 private:
     bool canDo(std::string_view ability) const override;
     intptr_t vendorSpecific(int32_t index, intptr_t value, void* data, float option) override;
     void handleNotification(AM_HostNotification code, int32_t value) override;
+
+    bool isNKSHost();
+    void sendVendorMessage(uint32_t message, void* data, size_t size);
+    void sendKeyColours(int32_t colour);
     void sendKeyStates();
+    std::string packControllerAssignments();
 
     using Keys = std::array<uint8_t, 16>;  // one bit for each key
     Keys readKeys();
 
     Keys sentKeys_{};
+    std::string sentAssignments_;  // the host may read them until the next ones come
 };

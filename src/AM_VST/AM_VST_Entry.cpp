@@ -4,6 +4,7 @@
 #include "AudioModulesFrame/HostGuard.h"
 #include "Platform/AM_Platform.h"
 
+#include <memory>
 #include <string_view>
 
 namespace {
@@ -12,6 +13,8 @@ Edition chooseEdition(std::string_view fileName) {
     const auto contains = [&](std::string_view part) {
         return fileName.find(part, 1) != fileName.npos;
     };
+    if (contains("_2io"))
+        AM_STD::trace("Force Stereo");
     if (contains("-5"))
         return Edition::vantor5;
     return contains("1m") || contains("1M") ? Edition::vantor1M : Edition::vantor1;
@@ -24,7 +27,9 @@ Vst2::Effect* createPlugin(Vst2::HostCallback host) {
         const auto file = AM_Platform::libraryFile();
         const Edition edition = chooseEdition(file ? file->filename().native() : "Vantor-1");
         AM_STD::trace("Setting plugin's unique ID to %d", static_cast<int32_t>(edition));
-        return (new AM_VST_Edit(host, edition))->getEffect();
+        auto plugin = std::make_unique<AM_VST_Edit>(host, edition);
+        plugin->start();
+        return plugin.release()->getEffect();
     });
 }
 

@@ -32,8 +32,16 @@ void AM_VST_base::start() {
     engine_.startOwnDispatcher();
 }
 
+void AM_VST_base::close() {
+    AM_STD::trace("AM_VST_base::~AM_VST_base ()");
+    engine_.detachFromHost();
+    AM_STD::trace("done AM_VST_base::~AM_VST_base () %s", "Vantor1");
+}
+
 void AM_VST_base::askHost() {
     followProcessLevel();
+    if (engine_.getRenderMode() == AM_RenderMode::unknown)
+        AM_STD::trace("AM_VST_base getCurrentProcessLevel() < 1");
     // The standard promises 64 characters; some hosts write more.
     std::array<char, 256> name{};
     if (callHost(Vst2::GetHostProduct, 0, 0, name.data()) != 0 && name.front() != '\0') {
@@ -58,6 +66,7 @@ void AM_VST_base::describe() {
         static_cast<int32_t>(description.outputBusses * description.channelsPerBus);
     effect_.initialDelay = static_cast<int32_t>(description.latency);
     effect_.flags = Vst2::CanReplace | Vst2::HasChunks | Vst2::IsSynth;
+    AM_STD::trace("LATENCY %s:%d", description.productName, description.latency);
     arrangeChannels();
 }
 
@@ -75,6 +84,9 @@ void AM_VST_base::handleNotification(AM_HostNotification code, int32_t value) {
             displayChanged_ = true;
             break;
         case AM_HostNotification::latencyChanged:
+            AM_STD::trace("%s VST telling %s about %d samples latency",
+                          engine_.getProcessDescription().productName, engine_.getHostName(),
+                          value);
             std::atomic_ref(effect_.initialDelay) = value;
             latencyChanged_ = true;
             break;

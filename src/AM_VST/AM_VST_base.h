@@ -14,17 +14,19 @@
 // any thread. So the engine's own thread serves its ticks, and one lock guards them and the host's
 // calls; only the calls of the audio thread go without it.
 class AM_VST_base : public AudioEffect {
+public:
+    // Once, after construction: from here on the engine's thread is at work.
+    void start();
+
 protected:
     AM_VST_base(Vst2::HostCallback host, Edition edition);
-    // At the end of construction: from here on the engine's thread is at work.
-    void start();
 
     // What the engine tells. Any thread, the audio thread included, except `flush`.
     virtual void handleNotification(AM_HostNotification code, int32_t value);
 
     intptr_t dispatcher(int32_t opcode, int32_t index, intptr_t value, void* data,
                         float option) override;
-    void close() override { engine_.detachFromHost(); }
+    void close() override;
     bool canDo(std::string_view ability) const override;
 
     Vantor1_AudioMan engine_;
@@ -48,8 +50,9 @@ private:
     void setProgramName(std::string_view name) override;
     std::string getProgramName() const override;
     std::string_view getChunk(bool isProgram) override;
-    void setChunk(std::string_view chunk) override;
+    bool setChunk(std::string_view chunk) override;
     const ParamInfo* findParameter(int32_t index) const;
+    float getValue(const ParamInfo& info) const;
     AM_ValueToString::ValueString getValueText(int32_t index) const;
     std::string getPresetName() const;
 
@@ -65,7 +68,7 @@ private:
 
     // Processing (AM_VST_base_Process.cpp)
     void setSampleRate(float rate) override;
-    void suspend() override { levelMayHaveChanged_ = true; }
+    void suspend() override;
     void resume() override;
     void startProcess() override { levelMayHaveChanged_ = true; }
     void stopProcess() override { levelMayHaveChanged_ = true; }
@@ -73,6 +76,7 @@ private:
     void processReplacing(float** inputs, float** outputs, int32_t frames) override {
         processReplacing16797(inputs, outputs, frames);
     }
+    void process(float** inputs, float** outputs, int32_t frames) override;
     // Exported by name, see src/plugin.exports.
     __attribute__((visibility("default"))) void processReplacing16797(float** inputs,
                                                                       float** outputs,

@@ -9,6 +9,9 @@ namespace {
 
 Vst2::ArrangementType findArrangementType(int32_t numChannels) {
     switch (numChannels) {
+        case 0:
+        case 1:
+            return Vst2::Mono;
         case 2:
             return Vst2::Stereo;
         case 6:
@@ -16,6 +19,7 @@ Vst2::ArrangementType findArrangementType(int32_t numChannels) {
         case 8:
             return Vst2::Music71;
         default:
+            AM_STD::trace("WRONG NUMBER OF CHANNELS - FLEASE PIX!");
             return Vst2::Mono;
     }
 }
@@ -50,6 +54,10 @@ void describePin(Vst2::PinProperties& pin, const std::string& product, const cha
 }  // namespace
 
 void AM_VST_base::arrangeChannels() {
+    AM_STD::trace("ProcessDescription->inputBusses = %d",
+                  engine_.getProcessDescription().inputBusses);
+    AM_STD::trace("setNumInputs ( %d );\n", effect_.numInputs);
+    AM_STD::trace("setNumOutputs ( %d );\n", effect_.numOutputs);
     inputs_ = makeArrangement(effect_.numInputs);
     outputs_ = makeArrangement(effect_.numOutputs);
 }
@@ -79,6 +87,10 @@ int32_t AM_VST_base::getPinFlags(const Vst2::SpeakerArrangement& arrangement, in
 
 bool AM_VST_base::setSpeakerArrangement(const Vst2::SpeakerArrangement& input,
                                         const Vst2::SpeakerArrangement& output) {
+    AM_STD::trace(
+        "AM_VST_base::setSpeakerArrangement, pluginInput->numChannels = %d, "
+        "ProcessDescription->channelsPerBus * ProcessDescription->inputBusses = %d",
+        input.numChannels, effect_.numInputs);
     const bool takesInput = arrange(input, effect_.numInputs, inputs_);
     const bool takesOutput = arrange(output, effect_.numOutputs, outputs_);
     AM_STD::trace(

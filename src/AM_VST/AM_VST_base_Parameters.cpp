@@ -1,29 +1,34 @@
 // Parameters, the program and the state of a VST 2 instance.
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Text.h"
+#include "AM_STD/AM_Trace.h"
 #include "AM_VST/AM_VST_base.h"
+#include "AudioModulesFrame/AM_Messages.h"
 #include "AudioModulesFrame/HostState.h"
 #include "Platform/AM_Platform.h"
 
 using namespace std::chrono_literals;
 
 const ParamInfo* AM_VST_base::findParameter(int32_t index) const {
-    const bool exists = index >= 0 && index < effect_.numParameters;
-    return exists ? engine_.getParamInfo(index, true) : nullptr;
+    constexpr uint32_t firstInternal = 10000;  // far behind the parameters that the host is told of
+    return HostParameters::find(engine_, static_cast<uint32_t>(index), firstInternal);
+}
+
+float AM_VST_base::getValue(const ParamInfo& info) const {
+    return engine_.getParameterValue(static_cast<int>(info.ParamID), false);
 }
 
 void AM_VST_base::setParameter(int32_t index, float value) {
+    const AM_STD::AudioThreadScope traceThroughRing;
     if (const ParamInfo* info = findParameter(index))
-        engine_.setParameterValue(
-            index, static_cast<float>(HostParameters::fromNormalized(*info, value)), true);
+        engine_.setParameterValueFromHost(
+            static_cast<int>(info->ParamID),
+            static_cast<float>(HostParameters::fromNormalized(*info, value)));
 }
 
 float AM_VST_base::getParameter(int32_t index) const {
     const ParamInfo* const info = findParameter(index);
-    if (!info)
-        return 0.0f;
-    const float value = engine_.getParameterValue(index, true);
-    return static_cast<float>(HostParameters::toNormalized(*info, value));
+    return info ? static_cast<float>(HostParameters::toNormalized(*info, getValue(*info))) : 0.0f;
 }
 
 // Hosts show a flat list, so each name begins with its module's.
@@ -41,8 +46,7 @@ std::string AM_VST_base::getParameterName(int32_t index) const {
 // Value and unit come by two calls, so the unit must not depend on the value.
 AM_ValueToString::ValueString AM_VST_base::getValueText(int32_t index) const {
     const ParamInfo* const info = findParameter(index);
-    return info ? parameters_.getValueText(*info, engine_.getParameterValue(index, true),
-                                           AM_ValueToString::KeepBaseUnit)
+    return info ? parameters_.getValueText(*info, getValue(*info), AM_ValueToString::KeepBaseUnit)
                 : AM_ValueToString::ValueString();
 }
 
@@ -51,7 +55,11 @@ std::string AM_VST_base::getParameterDisplay(int32_t index) const {
 }
 
 std::string AM_VST_base::getParameterLabel(int32_t index) const {
-    return getValueText(index).unit;
+    const ParamInfo* const info = findParameter(index);
+    if (info && info->kind != ParamKind::complex)
+        return getValueText(index).unit;
+    AM_STD::trace("Warning: AM_VST_base::getParameterLabel paramInfo is null. That's unexpected!");
+    return "unit";
 }
 
 void AM_VST_base::setProgramName(std::string_view name) {
@@ -78,13 +86,16 @@ std::string_view AM_VST_base::getChunk(bool isProgram) {
     return chunk_;
 }
 
-void AM_VST_base::setChunk(std::string_view chunk) {
+bool AM_VST_base::setChunk(std::string_view chunk) {
     constexpr size_t shortestChunk = 9;
     constexpr auto startTime = 2s;
     if (chunk.size() < shortestChunk)
-        return;
+        return true;
     const std::chrono::nanoseconds sinceStart(AM_Platform::nowNanoseconds() - creationTime_);
     const bool isOfProject =
         numBlocks_ <= 1 && HostState::isProjectLoad(engine_, sinceStart, startTime);
-    HostState::read(engine_, chunk, isOfProject);
+    if (!HostState::read(engine_, chunk, isOfProject))
+        return false;
+    engine_.sendMessage(0, AM_Message_ChunkLoaded, static_cast<uint32_t>(sinceStart / 1s), nullptr);
+    return true;
 }

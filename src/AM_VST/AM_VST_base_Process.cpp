@@ -52,10 +52,18 @@ void AM_VST_base::setSampleRate(float rate) {
     engine_.afterPresetLoad();
 }
 
+void AM_VST_base::suspend() {
+    AM_STD::trace("AM_VST_base::suspend ()");
+    levelMayHaveChanged_ = true;
+    AM_STD::trace("done AM_VST_base::suspend ()");
+}
+
 void AM_VST_base::resume() {
     callHost(Vst2::WantMidi, 0, 1);
+    AM_STD::trace("AM_VST_base::resume ()");
     engine_.afterPresetLoad();
     levelMayHaveChanged_ = true;
+    AM_STD::trace("done AM_VST_base::resume ()");
 }
 
 void AM_VST_base::processEvents(const Vst2::EventList& events) {
@@ -67,6 +75,14 @@ void AM_VST_base::processEvents(const Vst2::EventList& events) {
         const auto& midi = *reinterpret_cast<const Vst2::MidiEvent*>(event);
         engine_.processMidiBytes(midi.data, 3, event->delta);
     }
+}
+
+void AM_VST_base::process(float** inputs, float** outputs, int32_t frames) {
+    static std::atomic<bool> isTraced{false};
+    const AM_STD::AudioThreadScope traceThroughRing;
+    if (!isTraced.exchange(true))
+        AM_STD::trace("VST2.4 doesn't support process() anymore!");
+    processReplacing16797(inputs, outputs, frames);
 }
 
 void AM_VST_base::processReplacing16797(float** inputs, float** outputs, int32_t frames) {

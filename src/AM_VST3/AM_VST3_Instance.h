@@ -1,6 +1,7 @@
 // What one VST 3 instance consists of between the host's calls of initialize and terminate.
 #pragma once
 
+#include "AM_VST3/AM_VST3_NKS.h"
 #include "AM_VST3/AM_VST3_Parameters.h"
 #include "AM_VST3/AM_VST3_RunLoop.h"
 #include "AM_VST3/AM_VST3_Values.h"
@@ -19,4 +20,5 @@ struct AM_VST3_Instance {
     AM_VST3_Parameters parameters;
     AM_VST3_Values values;
     Steinberg::IPtr<AM_VST3_RunLoop> runLoop;
+    Steinberg::IPtr<nks::INKSHost> nksHost;  // null in other hosts
 };

@@ -1,4 +1,4 @@
-// The interfaces by which hosts with NKS controllers reach a VST 3 plug-in.
+// The interfaces by which a VST 3 plug-in and a host with an NKS controller reach each other.
 #pragma once
 
 #include <pluginterfaces/base/funknown.h>
@@ -21,5 +21,15 @@ public:
     static const Steinberg::FUID iid;
 };
 DECLARE_CLASS_IID(INKSMetadataPlugin, 0x5F2E1675, 0x46C24B61, 0x87684487, 0x53E4FD07)
+
+// Of the host's context.
+class INKSHost : public Steinberg::FUnknown {
+public:
+    virtual Steinberg::tresult PLUGIN_API nksHostCall(Steinberg::int32 message,
+                                                      Steinberg::uint64 size, void* data,
+                                                      float option) = 0;
+    static const Steinberg::FUID iid;
+};
+DECLARE_CLASS_IID(INKSHost, 0x66CE0222, 0xEF124867, 0xA29B88E1, 0xF6565E61)
 
 }  // namespace nks

@@ -5,8 +5,9 @@
 
 namespace ParameterId {
 
-// Below it: the published parameters by their index.
-inline constexpr uint32_t numPublished = 100000;
+// Below it: the published parameters by their index. From it on, and in no list: all parameters by
+// their index in the engine's table.
+inline constexpr uint32_t firstInternal = 100000;
 
 // One parameter for each controller of each MIDI channel: hosts of this format hand controllers
 // over as parameter changes. Numbers 128 and 129 stand for the channel's pressure and pitch bend.

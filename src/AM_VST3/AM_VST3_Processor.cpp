@@ -46,17 +46,28 @@ AM_VST3_Instance::AM_VST3_Instance(Edition edition, const std::string& hostName)
       values(engine),
       runLoop(new AM_VST3_RunLoop(engine), false) {}
 
+AM_VST3_Processor::~AM_VST3_Processor() {
+    AM_STD::trace("AM_VST3_Processor::~AM_VST3_Processor");
+    close();
+}
+
 tresult PLUGIN_API AM_VST3_Processor::initialize(FUnknown* context) {
     if (instance_ || Component::initialize(context) != kResultOk)
         return kResultFalse;
     return AM_guardHostCall(kInternalError, [&]() -> tresult {
+        static std::atomic<int> numInstances{0};
+        const int number = ++numInstances;
+        AM_STD::trace("INIT AudioProcessor %d", number);
         instance_ = std::make_unique<AM_VST3_Instance>(edition_, askHostName(context));
+        AM_STD::trace("Created AudioMan at %d", number);
         createBusses();
+        findNKSHost();
         instance_->engine.setHostCallback(
             [this](AM_HostNotification code, int32_t value) { handleNotification(code, value); });
         instance_->runLoop->start(context);
         if (componentHandler_)
             instance_->runLoop->start(componentHandler_);
+        AM_STD::trace("/ INIT AudioProcessor %d", number);
         return kResultOk;
     });
 }
@@ -103,7 +114,13 @@ void AM_VST3_Processor::createBusses() {
 tresult PLUGIN_API AM_VST3_Processor::setBusArrangements(Vst::SpeakerArrangement*, int32 numInputs,
                                                          Vst::SpeakerArrangement* outputs,
                                                          int32 numOutputs) {
-    if (!instance_ || numInputs != 0 || numOutputs < 1 || numOutputs > 2)
+    if (!instance_) {
+        AM_STD::trace("AudioMan == NULL in AM_VST3_Processor::setBusArrangements");
+        return kResultFalse;
+    }
+    AM_STD::trace("AM_VST3_Processor::setBusArrangements %d %d vs %d %d", numInputs, numOutputs,
+                  audioInputs.size(), audioOutputs.size());
+    if (numInputs != 0 || numOutputs < 1 || numOutputs > 2)
         return kResultFalse;
     if (numOutputs == 2)
         return kResultTrue;
@@ -143,8 +160,11 @@ tresult PLUGIN_API AM_VST3_Processor::setupProcessing(Vst::ProcessSetup& setup) 
 }
 
 uint32 PLUGIN_API AM_VST3_Processor::getLatencySamples() {
-    return ask([](AM_VST3_Instance& instance) -> uint32 {
-        return instance.engine.getProcessDescription().latency;
+    return ask([this](AM_VST3_Instance& instance) -> uint32 {
+        const uint32 latency = instance.engine.getProcessDescription().latency;
+        if (latencyChanged_.exchange(false))
+            AM_STD::trace("AM_VST3_Processor::getLatencySamples (%d)", latency);
+        return latency;
     });
 }
 
@@ -163,7 +183,19 @@ void AM_VST3_Processor::handleNotification(AM_HostNotification code, int32_t val
             restartFlags_ |= Vst::kParamValuesChanged;
             break;
         case AM_HostNotification::latencyChanged:
+            AM_STD::trace(
+                "%s VST3 telling %s host about latency change on next timer, host should request "
+                "number of latency samples next",
+                instance_->engine.getProcessDescription().displayName,
+                instance_->engine.getHostName());
+            latencyChanged_ = true;
             restartFlags_ |= Vst::kLatencyChanged;
+            break;
+        case AM_HostNotification::keyColoursChanged:
+            sendKeyColours(value);
+            break;
+        case AM_HostNotification::controllersChanged:
+            announceControllerPages();
             break;
         case AM_HostNotification::midiAssignmentsChanged:
             restartFlags_ |= Vst::kMidiCCAssignmentChanged;
@@ -180,11 +212,7 @@ void AM_VST3_Processor::handleNotification(AM_HostNotification code, int32_t val
 }
 
 void AM_VST3_Processor::deliverRestart() {
-    IPtr<Vst::IComponentHandler> handler;
-    {
-        const AM_AudioMan::MainThreadScope scope(instance_->engine);
-        handler = componentHandler_;
-    }
+    const IPtr<Vst::IComponentHandler> handler = borrow(componentHandler_);
     restartFlags_ |= instance_->values.takeRestartFlags();
     if (!handler)
         return;

@@ -37,13 +37,17 @@ public:
     using String128 = Steinberg::Vst::String128;
 
     explicit AM_VST3_Processor(Edition edition) : edition_(edition) {}
-    ~AM_VST3_Processor() override { close(); }
+    ~AM_VST3_Processor() override;
 
     // ---- Life, busses, set-up (AM_VST3_Processor.cpp) ----
 
     tresult PLUGIN_API initialize(Steinberg::FUnknown* context) override;
     tresult PLUGIN_API terminate() override;
     tresult PLUGIN_API setComponentHandler(Steinberg::Vst::IComponentHandler* handler) override;
+
+    // What the engine tells, while there is one. Any thread; what the host must hear waits for the
+    // next tick.
+    void handleNotification(AM_HostNotification code, int32_t value);
 
     tresult PLUGIN_API setBusArrangements(Steinberg::Vst::SpeakerArrangement* inputs,
                                           int32 numInputs,
@@ -142,8 +146,18 @@ public:
 private:
     void createBusses();
     void close();
-    void handleNotification(AM_HostNotification code, int32_t value);  // any thread
     void deliverRestart();
+
+    bool findNKSHost();  // AM_VST3_NKS.cpp
+    void announceControllerPages();
+    void sendKeyColours(int32_t colour);
+
+    // One of the host's objects, to be called without the main thread's lock: it may call back.
+    template <class Interface>
+    Steinberg::IPtr<Interface> borrow(const Steinberg::IPtr<Interface>& object) {
+        const AM_AudioMan::MainThreadScope scope(instance_->engine);
+        return object;
+    }
 
     // Answers a call of the host that needs the engine: on any thread, and on the main thread,
     // which may be several threads in turn.
@@ -165,7 +179,8 @@ private:
     const Edition edition_;
     std::unique_ptr<AM_VST3_Instance> instance_;
     Steinberg::IPtr<Steinberg::Vst::IComponentHandler> componentHandler_;
-    std::atomic<int32_t> restartFlags_{0};  // what the host hears with the next tick
+    std::atomic<int32_t> restartFlags_{0};     // what the host hears with the next tick
+    std::atomic<bool> latencyChanged_{false};  // since the host has last asked
 
     AM_VST3_Notes notes_;                           // audio thread
     std::atomic<std::thread::id> processThread_{};  // while a block is processed

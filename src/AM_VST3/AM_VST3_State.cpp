@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <optional>
 #include <pluginterfaces/vst/ivstattributes.h>
 
 using namespace Steinberg;
@@ -20,11 +21,14 @@ namespace {
 constexpr int32 pieceSize = 1 << 16;
 
 bool findLength(IBStream& stream, int64& length) {
-    const bool isFound = stream.seek(0, IBStream::kIBSeekEnd, &length) == kResultOk &&
-                         length >= 0 && stream.seek(0, IBStream::kIBSeekSet, nullptr) == kResultOk;
-    if (!isFound)
-        AM_STD::trace("Getting stream length failed.");
-    return isFound;
+    if (stream.seek(0, IBStream::kIBSeekEnd, &length) != kResultOk || length < 0)
+        AM_STD::trace("Failed to seek the plugin state stream end");
+    else if (stream.seek(0, IBStream::kIBSeekSet, nullptr) != kResultOk)
+        AM_STD::trace("Failed to rewind plugin state");
+    else
+        return true;
+    AM_STD::trace("Getting stream length failed.");
+    return false;
 }
 
 // The length is the stream's word for it, so memory grows with what really comes.
@@ -44,21 +48,48 @@ tresult read(IBStream& stream, int64 length, std::string& state) {
     return kResultOk;
 }
 
-// What the host says about a state beside it; empty when it says nothing.
-std::string findAttribute(IBStream& stream, Vst::IAttributeList::AttrID name) {
-    const FUnknownPtr<Vst::IStreamAttributes> attributes(&stream);
-    Vst::IAttributeList* const list = attributes ? attributes->getAttributes() : nullptr;
+std::optional<std::string> findText(Vst::IAttributeList& list, Vst::IAttributeList::AttrID name) {
     std::array<Vst::TChar, 1024> text{};
     constexpr uint32 capacity = sizeof(text) - sizeof(Vst::TChar);
-    if (!list || list->getString(name, text.data(), capacity) != kResultOk)
+    if (list.getString(name, text.data(), capacity) != kResultOk)
         return {};
     return AM_VST3_toText(text.data());
 }
 
+bool isOfProject(Vst::IAttributeList& list) {
+    const std::optional<std::string> type = findText(list, "StateType");
+    if (type && type->starts_with("Project"))
+        return true;
+    AM_STD::trace(type ? "Not StateType::kProject" : "No PresetAttributes::kStateType");
+    return false;
+}
+
 // "Lead" for "/home/me/Lead.vstpreset".
-std::string findPresetName(std::string path) {
-    AM_STD::stripExtension(path, AM_STD::bankExtensions);
-    return path.substr(path.find_last_of("/\\") + 1);
+std::string findPresetName(Vst::IAttributeList& list) {
+    std::optional<std::string> path = findText(list, "FilePathString");
+    if (!path) {
+        AM_STD::trace("No PresetAttributes::kFilePathStringType");
+        return {};
+    }
+    AM_STD::trace("Preset path: '%s'", *path);
+    AM_STD::stripExtension(*path, AM_STD::bankExtensions);
+    const std::string name = path->substr(path->find_last_of("/\\") + 1);
+    AM_STD::trace("Preset name: '%s'", name);
+    return name;
+}
+
+// What the host says about a state, beside it.
+struct Origin {
+    bool isProject = false;
+    std::string presetName;
+};
+
+Origin findOrigin(IBStream& stream) {
+    const FUnknownPtr<Vst::IStreamAttributes> attributes(&stream);
+    if (Vst::IAttributeList* const list = attributes ? attributes->getAttributes() : nullptr)
+        return {isOfProject(*list), findPresetName(*list)};
+    AM_STD::trace(attributes ? "No streamAttributes attributes" : "No streamAttributes pointer");
+    return {};
 }
 
 }  // namespace
@@ -76,11 +107,14 @@ tresult PLUGIN_API AM_VST3_Processor::setState(IBStream* stream) {
     constexpr int64 shortestState = 9;
     constexpr auto startTime = 1s;
     return serve([&](AM_VST3_Instance& instance) -> tresult {
+        AM_STD::trace("setState called on processor");
         int64 length = 0;
         if (!stream || !findLength(*stream, length))
             return kInternalError;
-        if (length == 0)
+        if (length == 0) {
+            AM_STD::trace("Plugin state has length of 0, will report as success to host.");
             return kResultOk;
+        }
         if (length < shortestState) {
             AM_STD::trace("Incorrect plugin state, streamLength: %d", length);
             return kInvalidArgument;
@@ -89,13 +123,15 @@ tresult PLUGIN_API AM_VST3_Processor::setState(IBStream* stream) {
         if (const tresult result = read(*stream, length, state); result != kResultOk)
             return result;
 
+        const Origin origin = findOrigin(*stream);
         const auto sinceStart = std::chrono::steady_clock::now() - instance.creationTime;
-        const bool isOfProject = findAttribute(*stream, "StateType").starts_with("Project") ||
-                                 HostState::isProjectLoad(instance.engine, sinceStart, startTime);
-        HostState::read(instance.engine, state, isOfProject);
-        if (const std::string name = findPresetName(findAttribute(*stream, "FilePathString"));
-            !name.empty())
-            instance.engine.setPresetName(name);
+        const bool isProject =
+            origin.isProject || HostState::isProjectLoad(instance.engine, sinceStart, startTime);
+        if (!HostState::read(instance.engine, state, isProject))
+            return kInvalidArgument;
+        if (!origin.presetName.empty())
+            instance.engine.setPresetName(origin.presetName);
+        AM_STD::trace("done with setState on processor");
         return kResultOk;
     });
 }

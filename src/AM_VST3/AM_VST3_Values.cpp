@@ -49,7 +49,7 @@ bool AM_VST3_Values::set(uint32_t id, double value) {
         return false;
     if (id < numPublished_) {
         if (!isRecent(heard_[id]))
-            setPublished(id, value);
+            setInEngine(id, value);
     } else if (ParameterId::isController(id)) {
         // The event itself comes with the block.
         controllers_[id - ParameterId::firstController] = toMidiValue(value);
@@ -77,9 +77,10 @@ void AM_VST3_Values::receive(Steinberg::Vst::IParameterChanges& changes) {
             continue;
         value = std::clamp(value, 0.0, 1.0);
         const uint32_t id = queue->getParameterId();
-        if (id < numPublished_) {
-            heard_[id].store(now, std::memory_order_relaxed);
-            setPublished(id, value);
+        if (id < ParameterId::firstController) {
+            if (id < numPublished_)
+                heard_[id].store(now, std::memory_order_relaxed);
+            setInEngine(id, value);
         } else if (ParameterId::isController(id)) {
             playController(id, value, offset);
         } else if (id == ParameterId::program) {
@@ -93,10 +94,11 @@ void AM_VST3_Values::receive(Steinberg::Vst::IParameterChanges& changes) {
     }
 }
 
-void AM_VST3_Values::setPublished(uint32_t id, double value) {
-    const auto index = static_cast<int>(id);
-    const TolvaneParameter parameter(*engine_.getParamInfo(index, true));
-    engine_.setParameterValue(index, static_cast<float>(parameter.toPlain(value)), true);
+void AM_VST3_Values::setInEngine(uint32_t id, double value) {
+    if (const ParamInfo* info = HostParameters::find(engine_, id, ParameterId::firstInternal))
+        engine_.setParameterValueFromHost(
+            static_cast<int>(info->ParamID),
+            static_cast<float>(TolvaneParameter(*info).toPlain(value)));
 }
 
 void AM_VST3_Values::playController(uint32_t id, double value, int32_t offset) {

@@ -35,7 +35,7 @@ public:
     int32_t takeRestartFlags() { return restartFlags_.exchange(0, std::memory_order_relaxed); }
 
 private:
-    void setPublished(uint32_t id, double value);
+    void setInEngine(uint32_t id, double value);
     void playController(uint32_t id, double value, int32_t offset);
     void chooseProgram(uint8_t program);
 

@@ -7,6 +7,7 @@
 
 DEF_CLASS_IID(nks::INKS1Plugin)
 DEF_CLASS_IID(nks::INKSMetadataPlugin)
+DEF_CLASS_IID(nks::INKSHost)
 
 namespace Steinberg {
 

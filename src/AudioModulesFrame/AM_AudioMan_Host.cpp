@@ -153,6 +153,7 @@ void AM_AudioMan::renderWatchdog() {
         if (!isEngaged())
             return;
         AM_STD::flushAudioTrace();
+        waitingValues_.deliver(*this);
         serveRequestsIfIdle();
         exchangeMidiSettings();
         if (pageChanged_.exchange(false))

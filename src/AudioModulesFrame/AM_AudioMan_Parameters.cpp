@@ -86,6 +86,11 @@ void AM_AudioMan::setParameterValue(int index, float value, bool published) {
         parameters_->setParam(internal, value, false);
 }
 
+void AM_AudioMan::setParameterValueFromHost(int index, float value) {
+    if (!waitingValues_.put(index, value))
+        setParameterValue(index, value, false);
+}
+
 const void* AM_AudioMan::getParameterValueComplex(int index) const {
     if (index < 0 || index >= getNumInternalParameters()) {
         AM_STD::trace(

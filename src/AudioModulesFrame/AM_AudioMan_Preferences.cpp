@@ -63,6 +63,11 @@ const AudioPrefEnum* AM_AudioMan::getPreference(std::string_view key) const {
                : nullptr;
 }
 
+bool AM_AudioMan::isPreferenceOn(std::string_view key) const {
+    const AudioPrefEnum* const preference = getPreference(key);
+    return preference && preference->getIndex() != 0;
+}
+
 void AM_AudioMan::setPreference(std::string_view key, std::string_view valueName) {
     if (!instanceRecord_ || !instanceRecord_->preferences)
         return;

@@ -112,6 +112,7 @@ void AM_AudioMan::engage() {
         attachPreferences();
 
     parameterManager_->setupParameterTable(*globals_);
+    waitingValues_.makePlaces(parameterManager_->getTable());
     root_->initializeAll();
     root_->resetAll();
     rootRecord_ = AM_CircuitObject::makeRecord(*root_, *globals_);

@@ -5,6 +5,7 @@
 #include "AudioModulesFrame/AM_ChannelSettings.h"
 #include "AudioModulesFrame/AM_Circuit.h"
 #include "AudioModulesFrame/AM_ControllerInput.h"
+#include "AudioModulesFrame/AM_ControllerPages.h"
 #include "AudioModulesFrame/AM_EngineInterfaces.h"
 #include "AudioModulesFrame/AM_EventQueue.h"
 #include "AudioModulesFrame/AM_HostStream.h"
@@ -18,6 +19,7 @@
 #include "AudioModulesFrame/AM_SampleDelay.h"
 #include "AudioModulesFrame/AM_SharedRing.h"
 #include "AudioModulesFrame/AM_TripleBuffer.h"
+#include "AudioModulesFrame/AM_WaitingValues.h"
 #include "Platform/LibraryHold.h"
 
 #include <array>
@@ -35,7 +37,6 @@
 #include <vector>
 
 class AM_AudioObject;
-class AM_ControllerLayoutPage;
 class AM_EventLoop;
 class AM_InterComObject;
 class AM_MainLoopCircuit;
@@ -233,6 +234,10 @@ public:
     AM_ValueToString::ValueString getValueStringShort(int index, int conversion,
                                                       AM_ValueToString::Flags flags) const override;
 
+    // For hosts, which may name any parameter by its table index, and on any thread. A value that
+    // only the main thread may set waits for the next tick.
+    void setParameterValueFromHost(int index, float value);
+
     // Names the parameter that mirrors the host's bypass; the product calls it.
     void setBypassParameter(int32_t index) { bypassParameter_ = index; }
 
@@ -355,6 +360,7 @@ public:
 
     void setPreference(std::string_view key, std::string_view valueName);
     const AudioPrefEnum* getPreference(std::string_view key) const;  // any thread
+    bool isPreferenceOn(std::string_view key) const;  // false too when the edition lacks it
     // Writes MIDI assignments and bank cache, and tells the editors.
     void storePreferences();
     void saveMidiBankCache() const;
@@ -382,6 +388,8 @@ public:
                                             int16_t /*key*/, uint32_t /*timestamp*/) {}
     virtual void createControllerLayout(uint32_t /*tag*/, uint32_t /*slotsPerPage*/,
                                         std::vector<AM_ControllerLayoutPage>&) {}
+    virtual std::vector<AM_NKSSectionDefinition> getNKSSectionDefinitions() const { return {}; }
+    virtual AM_NKSSectionMap getNKSSectionMap() const { return {}; }
     // Every tick, with the milliseconds since the last one.
     virtual void timerTick(float /*milliseconds*/) {}
 
@@ -528,6 +536,7 @@ private:
     std::atomic<bool> stateLoading_{false};
     AM_TaskRequester taskRequester_;
     AM_CoreReadings readings_;
+    AM_WaitingValues waitingValues_;
 
     // -- doors to the audio thread
     std::atomic<RenderGate> renderGate_{RenderGate::open};

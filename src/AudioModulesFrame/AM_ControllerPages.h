@@ -1,6 +1,7 @@
 // Pages of knobs that a host or a hardware controller can show for an instance.
 #pragma once
 
+#include <map>
 #include <string>
 #include <utility>
 #include <vector>
@@ -36,3 +37,12 @@ private:
     std::vector<AM_ControllerLayoutPageSection> sections_;
     int parameterCount_ = 0;
 };
+
+// A heading under which NKS controllers list the parameters of some modules, named by long name.
+struct AM_NKSSectionDefinition {
+    std::string name;
+    std::vector<std::string> modules;
+};
+
+// For modules that don't list all their parameters: the short names of those that they do.
+using AM_NKSSectionMap = std::map<std::string, std::vector<std::string>>;

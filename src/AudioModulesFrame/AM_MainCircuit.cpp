@@ -1,12 +1,12 @@
 #include "AudioModulesFrame/AM_MainCircuit.h"
 
+#include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/AM_AudioManager.h"
 #include "AudioModulesFrame/AM_Messages.h"
 #include "AudioModulesFrame/AM_ParaMod.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <iterator>
 
 namespace {
@@ -66,7 +66,7 @@ void AM_MainLoopCircuit::setParameter(uint32_t index, float value) {
     if (index >= numOwnParameters) {
         AM_CircuitObject::setParameter(index - numOwnParameters, value);
     } else if (index == randomize && value != 0.0f) {
-        std::printf("randomizing...\n");
+        AM_STD::trace("randomizing...");
         randomizeAll(getParameterValue(randomAmount));
     }
 }

@@ -33,7 +33,7 @@ enum AM_Message : uint32_t {
     // The engine at work
     AM_Message_RefreshRoutine = 16,  // value: module number; data: module, or null for all
     AM_Message_ResetModLanes = 32,
-    AM_Message_TimerTick = 80,           // data: seconds since the instance was created
+    AM_Message_ChunkLoaded = 80,         // value: seconds since the instance was created
     AM_Message_LFOWrapped = 81,          // value: the voice
     AM_Message_PresetWriting = 89,       // value: 0 before the text is written, 1 after
     AM_Message_PresetLoading = 90,       // value: 0 before, the preset's revision after
@@ -42,9 +42,9 @@ enum AM_Message : uint32_t {
     AM_Message_PresetVersion = 99,       // value: the new version
     AM_Message_RenderModeChanged = 111,  // value: 0 real time, 1 offline
     AM_Message_MidiAssignChanged = 192,
-    AM_Message_GlobalQuality = 193,   // value: an offset to the modules' quality levels
-    AM_Message_SleepyMode = 194,      // value: 0 or 1
-    AM_Message_VoiceIdle = 195,       // value: 1 once the voice has fallen silent
+    AM_Message_GlobalQuality = 193,  // value: an offset to the modules' quality levels
+    AM_Message_SleepyMode = 194,     // value: 0 or 1
+    AM_Message_VoiceIdle = 195,      // value: 1 once the voice has fallen silent
 
     // Controls, graphics and colours
     AM_Message_ModulationLink = 29,  // value: parameter or -1; data: the slot's description

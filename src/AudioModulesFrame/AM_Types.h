@@ -122,7 +122,10 @@ inline constexpr uint32_t addsOwnSources = 0x8;  // its maximum grows by the mod
 inline constexpr uint32_t noScripts = 0x10;
 inline constexpr uint32_t modulatable = 0x20;
 inline constexpr uint32_t perVoiceModulation = 0x40 | 0x80;
-inline constexpr uint32_t sentAtOnce = 0x100;  // hosts hear of every value, not just of the latest
+inline constexpr uint32_t sentAtOnce = 0x100;   // hosts hear of every value, not just of the latest
+inline constexpr uint32_t filterTypes = 0x200;  // what its value names mean, for controllers
+inline constexpr uint32_t waveShapes = 0x400;   // the same
+inline constexpr uint32_t mainThreadOnly = 0x10000;  // setting it does what no audio thread may do
 }  // namespace ParamHostFlag
 
 // The descriptor of one parameter. Modules keep theirs in constexpr tables, one row each:

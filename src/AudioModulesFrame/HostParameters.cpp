@@ -2,18 +2,13 @@
 
 #include "AM_Files/AM_String.h"
 #include "AudioModulesFrame/AM_AudioManager.h"
-#include "AudioModulesFrame/AM_PreferencesAudio.h"
 
 #include <algorithm>
 #include <string_view>
 
 void HostParameters::readPreferences() {
-    const auto isOn = [this](const char* key) {
-        const AudioPrefEnum* const preference = engine_.getPreference(key);
-        return preference && preference->getIndex() != 0;
-    };
-    prefixesNames_ = isOn("PrefixParamNamesWithModule");
-    usesShortModuleNames_ = isOn("ShortModuleName");
+    prefixesNames_ = engine_.isPreferenceOn("PrefixParamNamesWithModule");
+    usesShortModuleNames_ = engine_.isPreferenceOn("ShortModuleName");
 }
 
 std::string HostParameters::getModuleName(int moduleId) const {
@@ -35,6 +30,14 @@ AM_ValueToString::ValueString HostParameters::getValueText(const ParamInfo& info
     const AM_ParamValue typed =
         info.isStoredAsInteger() ? AM_ParamValue(valueAsInt(value)) : AM_ParamValue(value);
     return engine_.getDisplayValueStringForValue(static_cast<int>(info.ParamID), typed, flags);
+}
+
+const ParamInfo* HostParameters::find(const AM_AudioMan& engine, uint32_t number,
+                                      uint32_t firstInternal) {
+    const bool isPublished = number < firstInternal;
+    const uint32_t index = isPublished ? number : number - firstInternal;
+    const bool exists = index < static_cast<uint32_t>(engine.getNumParameters(isPublished));
+    return exists ? engine.getParamInfo(static_cast<int>(index), isPublished) : nullptr;
 }
 
 bool HostParameters::isBypass(const ParamInfo& info) {

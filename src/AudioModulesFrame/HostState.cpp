@@ -34,6 +34,20 @@ std::string_view withoutBinaryPrefix(std::string_view text) {
     return hasPrefix ? text.substr(std::min(prefixSize, text.size())) : text;
 }
 
+// It names its product or, at the least, a module.
+bool isPresetText(std::string_view text) {
+    return text.find("#AM=") != text.npos || text.find("#cm=") != text.npos;
+}
+
+void traceContent(std::string_view block, const HostState::Content& content, bool isOfProject) {
+    if (isOfProject)
+        AM_STD::trace("IN SONG!");
+    AM_STD::trace("hasProgramName %s", content.programName.empty() ? "false" : content.programName);
+    AM_STD::trace("setting stateinfo startOffset %d streamLength %d inSong %d",
+                  content.text.data() - block.data(), block.size(), int{isOfProject});
+    AM_STD::trace("strlen of state %d", std::min(content.text.find('\0'), content.text.size()));
+}
+
 }  // namespace
 
 std::string HostState::makeHeader(const AM_AudioMan& engine) {
@@ -57,13 +71,21 @@ HostState::Content HostState::parse(std::string_view block) {
     return {block.substr(start), block.substr(name, end - name)};
 }
 
-void HostState::read(AM_AudioMan& engine, std::string_view block, bool isOfProject) {
-    const Content content = parse(unwrap(block));
-    if (content.text.empty())
-        return;
+bool HostState::read(AM_AudioMan& engine, std::string_view block, bool isOfProject) {
+    if (block.empty())
+        return true;
+    const std::optional<std::string_view> state = unwrap(block);
+    const Content content = parse(state.value_or(""));
+    if (!isPresetText(content.text)) {
+        AM_STD::trace("ERROR: the host's state of %d bytes is damaged; the sound stays as it is",
+                      block.size());
+        return false;
+    }
+    traceContent(block, content, isOfProject);
     engine.setStateInfo(content.text, isOfProject ? LoadMode::fullState : LoadMode::preset);
     if (!content.programName.empty())
         engine.getParaMan()->setCoreText(CoreParameter::presetFile, content.programName);
+    return true;
 }
 
 bool HostState::isProjectLoad(const AM_AudioMan& engine, std::chrono::nanoseconds sinceStart,

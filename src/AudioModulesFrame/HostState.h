@@ -3,6 +3,7 @@
 #pragma once
 
 #include <chrono>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -18,15 +19,17 @@ std::string makeHeader(const AM_AudioMan& engine);
 const std::string& write(AM_AudioMan& engine);
 
 // An empty block is accepted and changes nothing. A state that belongs to a project restores what
-// presets leave alone too: locked parameters and the instance's own settings.
-void read(AM_AudioMan& engine, std::string_view block, bool isOfProject);
+// presets leave alone too: locked parameters and the instance's own settings. False for bytes that
+// are no state and for a file that is cut short; the instance then stays as it is.
+[[nodiscard]] bool read(AM_AudioMan& engine, std::string_view block, bool isOfProject);
 
 // Hosts don't say why they load a state. Soon after the start they open a project.
 bool isProjectLoad(const AM_AudioMan& engine, std::chrono::nanoseconds sinceStart,
                    std::chrono::nanoseconds startTime);
 
 // The block itself, when a host hands it over within a VST 2 file or behind bytes of its own.
-std::string_view unwrap(std::string_view block);
+// Nothing when the file holds less than its header says.
+std::optional<std::string_view> unwrap(std::string_view block);
 
 // The parts of a block.
 struct Content {

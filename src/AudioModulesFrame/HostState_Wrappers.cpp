@@ -26,12 +26,21 @@ bool isText(std::string_view state) {
 
 }  // namespace
 
-std::string_view HostState::unwrap(std::string_view block) {
+std::optional<std::string_view> HostState::unwrap(std::string_view block) {
     const std::string_view inner = withoutHostHeader(block);
     const std::optional<Vst2File> file = readVst2File(inner);
+    if (file) {
+        AM_STD::trace(file->isBank ? "FXB Bank Offset measured %d, strlen %d"
+                                   : "FXP Preset Offset measured %d, strlen %d",
+                      file->state.data() - block.data(), file->state.size());
+        if (!file->isComplete)
+            return {};
+    }
     const std::string_view state = file ? file->state : inner;
     if (isText(state) || inner.size() < shortestState)
         return state;
+    AM_STD::trace("somehow still not a valid Tolvane state after %d offset - trying alternatives",
+                  state.data() - block.data());
     // The first one counts: a user may have written the others behind it.
     constexpr std::string_view marks[] = {"#pgm=", "/*@Meta", "/*@meta", "#AM="};
     const auto find = [=](std::string_view mark) { return inner.find(mark); };

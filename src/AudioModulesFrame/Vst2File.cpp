@@ -12,8 +12,9 @@ constexpr size_t kindPosition = 8;
 struct Kind {
     std::string_view mark;
     size_t headerSize;
+    bool isBank;
 };
-constexpr Kind kinds[] = {{"FPCh", 60}, {"FBCh", 160}};
+constexpr Kind kinds[] = {{"FPCh", 60, false}, {"FBCh", 160, true}};
 
 // Some hosts turn the words of the header round, the sizes among them.
 bool isMark(std::string_view text, size_t position, std::string_view mark) {
@@ -41,7 +42,7 @@ std::optional<Vst2File> readVst2File(std::string_view file) {
         const bool isTurned = !file.starts_with('C');
         const size_t size = readWord(file, kind.headerSize - sizeof(uint32_t), isTurned);
         const std::string_view rest = file.substr(kind.headerSize);
-        return Vst2File{rest.substr(0, size), size <= rest.size()};
+        return Vst2File{rest.substr(0, size), size <= rest.size(), kind.isBank};
     }
     return {};
 }

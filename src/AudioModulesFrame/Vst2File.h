@@ -7,6 +7,7 @@
 struct Vst2File {
     std::string_view state;   // within the text that was read
     bool isComplete = false;  // false: less than the file's header promises
+    bool isBank = false;
 };
 
 // Nothing when the bytes are neither a program nor a bank with a state of its own.

@@ -37,6 +37,15 @@ struct Description {
     uint8_t isSettable;
 };
 
+void traceRequest(uint32_t kind) {
+    if (kind == get)
+        AM_STD::trace("nks::vse::PROPERTY_GET");
+    else if (kind == describe)
+        AM_STD::trace("nks::vse::PROPERTY_INFO");
+    else if (kind == set)
+        AM_STD::trace("nks::vse::PROPERTY_SET");
+}
+
 void traceSetting(uint16_t number, uint64_t value) {
     if (number == embeddedView)
         AM_STD::trace("Set the plugin to %s view", value == 2   ? "compact"
@@ -47,8 +56,11 @@ void traceSetting(uint16_t number, uint64_t value) {
 }
 
 bool setProperty(const Property& property, uint64_t size, const void* data) {
-    if (property.size == 0)
+    if (property.number == controllersChanged) {
+        if (size != 0)
+            AM_STD::trace("nks::vse::CONTROLLER_ASSIGNMENTS_CHANGED %d", size);
         return true;
+    }
     if (!property.isSettable || !data || size != property.size)
         return false;
     uint64_t value = 0;
@@ -60,11 +72,13 @@ bool setProperty(const Property& property, uint64_t size, const void* data) {
 }  // namespace
 
 bool NKS::answerHost(Format format, uint32_t request, uint64_t size, void* data) {
+    const uint32_t kind = request >> 16;
+    if (format == Format::vst2)
+        traceRequest(kind);
     const auto number = static_cast<uint16_t>(request);
     const auto property = std::ranges::find(properties, number, &Property::number);
     if (property == std::end(properties) || (property->isOfVst2Only && format == Format::vst3))
         return false;
-    const uint32_t kind = request >> 16;
     if (kind != set && property->size == 0)
         return false;
     switch (kind) {
@@ -84,4 +98,14 @@ bool NKS::answerHost(Format format, uint32_t request, uint64_t size, void* data)
         default:
             return false;
     }
+}
+
+std::array<NKS::KeyMessage, NKS::numKeys> NKS::makeKeyColours(int32_t colour) {
+    constexpr int32_t ourLast = 100;
+    constexpr int32_t theirLast = 15;
+    const auto number = static_cast<uint8_t>(std::clamp(colour, 0, ourLast) * theirLast / ourLast);
+    std::array<KeyMessage, numKeys> messages;
+    for (uint8_t key = 0; key < numKeys; ++key)
+        messages[key] = {key, number};
+    return messages;
 }

@@ -26,6 +26,12 @@ void pack(Packer& packer, const NKS::NavigationPage& page) {
     }
 }
 
+void pack(Packer& packer, const std::vector<NKS::NavigationPage>& pages) {
+    packer.pack_array(static_cast<uint32_t>(pages.size()));
+    for (const NKS::NavigationPage& page : pages)
+        pack(packer, page);
+}
+
 }  // namespace
 
 std::string NKS::serialize(const ParameterMetadata& metadata) {
@@ -40,10 +46,13 @@ std::string NKS::serialize(const ParameterMetadata& metadata) {
         pack(packer, parameter);
     }
     packer.pack("parameter_navigation").pack_map(2);
-    packer.pack("performance_mode").pack_array(static_cast<uint32_t>(metadata.pages.size()));
-    for (const NavigationPage& page : metadata.pages)
-        pack(packer, page);
-    // The product sorts its parameters by pages alone.
-    packer.pack("groups").pack_array(0);
+    pack(packer.pack("performance_mode"), metadata.pages);
+    // The document calls a group what we call a section, and the other way round.
+    packer.pack("groups").pack_array(static_cast<uint32_t>(metadata.sections.size()));
+    for (const NavigationSection& section : metadata.sections) {
+        packer.pack_map(2);
+        packer.pack("name").pack(section.name);
+        pack(packer.pack("sections"), section.groups);
+    }
     return document.str();
 }

@@ -1,10 +1,13 @@
 // The audio thread's road through the VST 3 and the VST 2 plug-in, with events of every kind.
 #include "AM_VST3/Vst3Host.h"
 #include "AM_VST3/Vst3Lists.h"
+#include "Projects/Vantor/Vantor1_AudioMan.h"
+#include "support/Measure.h"
 #include "support/RealTimeWatch.h"
 #include "support/Vst2Host.h"
 
 #include <array>
+#include <cmath>
 #include <gtest/gtest.h>
 #include <string>
 #include <thread>
@@ -55,6 +58,10 @@ void fillBlock(int block, Vst3Changes& changes, Vst3Events& events) {
     events.events[2].noteOff.pitch = static_cast<int16>(40 + (block + 30) % 40);
 }
 
+intptr_t answerInRealTime(int32_t opcode, int32_t, void*) {
+    return opcode == Vst2::GetProcessLevel ? Vst2::Realtime : 0;
+}
+
 }  // namespace
 
 TEST(RealTime, Vst3NeitherAllocatesNorLocks) {
@@ -91,9 +98,7 @@ TEST(RealTime, Vst3NeitherAllocatesNorLocks) {
 TEST(RealTime, Vst2NeitherAllocatesNorLocks) {
     for (const char* const edition : {"Vantor-1", "Vantor-5", "Vantor-1M"}) {
         Vst2Instance instance(std::string(VANTOR_VST) + edition + ".so");
-        instance.onCall = [](int32_t opcode, int32_t, void*) -> intptr_t {
-            return opcode == Vst2::GetProcessLevel ? Vst2::Realtime : 0;
-        };
+        instance.onCall = answerInRealTime;
         instance.activate(sampleRate, frames);
         Buffers inputs, outputs;
         Vst2::Effect* const effect = instance.effect();
@@ -117,6 +122,38 @@ TEST(RealTime, Vst2NeitherAllocatesNorLocks) {
                 instance.call(Vst2::StopProcess);
                 instance.call(Vst2::StartProcess);
             });
+        }).join();
+    }
+}
+
+// A host may name any of them, also those that it isn't told of, and the first behind the last.
+TEST(RealTime, EveryParameterCanBeSetOnTheAudioThread) {
+    const std::pair<const char*, Edition> editions[] = {{"Vantor-1", Edition::vantor1},
+                                                        {"Vantor-5", Edition::vantor5},
+                                                        {"Vantor-1M", Edition::vantor1M}};
+    for (const auto& [name, edition] : editions) {
+        Vantor1_AudioMan reference(static_cast<uint32_t>(edition));
+        reference.engage();
+        Vst2Instance instance(std::string(VANTOR_VST) + name + ".so");
+        instance.onCall = answerInRealTime;
+        instance.activate(sampleRate, frames);
+        instance.midi(0, 0x90, 57, 100);
+        instance.process(frames);
+        Buffers inputs, outputs;
+        Vst2::Effect* const effect = instance.effect();
+        std::thread([&] {
+            for (int index = 0; index <= reference.getNumInternalParameters(); ++index) {
+                SCOPED_TRACE(instance.text(Vst2::GetParameterName, 10000 + index));
+                const float before = effect->getParameter(effect, 10000 + index);
+                expectNoCalls([&] {
+                    for (const float value : {1.0f, 0.0f, NAN, before}) {
+                        effect->setParameter(effect, 10000 + index, value);
+                        effect->processReplacing(effect, inputs.channels.data(),
+                                                 outputs.channels.data(), 64);
+                    }
+                });
+                EXPECT_TRUE(Measure::isFinite(outputs.samples[0]));
+            }
         }).join();
     }
 }

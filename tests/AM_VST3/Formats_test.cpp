@@ -1,4 +1,5 @@
 // All plug-in formats in one process: they read each other's states and don't disturb each other.
+#include "AM_VST3/AM_VST3_Instance.h"
 #include "AM_VST3/Vst3Host.h"
 #include "support/ClapHost.h"
 #include "support/DamagedText.h"
@@ -6,6 +7,7 @@
 #include "support/Vst2Host.h"
 
 #include <algorithm>
+#include <chrono>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <public.sdk/source/common/memorystream.h>
@@ -15,6 +17,7 @@
 #include <thread>
 
 using namespace Steinberg;
+using testing::HasSubstr;
 using testing::StartsWith;
 
 namespace {
@@ -139,6 +142,66 @@ TEST_F(Formats, TellAVst3HostWhatBecameOfItsStream) {
     StreamWithAttributes preset(state, u"Default", u"/home/me/Presets/Lead.vstpreset");
     EXPECT_EQ(instance.component().setState(&preset), kResultOk);
     EXPECT_THAT(instance.saveState(), StartsWith("#pgm=Lead\n"));
+}
+
+TEST_F(Formats, RefuseWhatIsNoStateAndKeepTheirSound) {
+    const auto clapInstance = clap.create("com.Tolvane.Vantor-1");
+    Vst3Instance vst3Instance(vst3, "Vantor-1");
+    Vst2Instance vst2Instance(std::string(VANTOR_VST) + "Vantor-1.so");
+    const std::string fresh = vst3Instance.saveState();
+    EXPECT_EQ(vst3Instance.loadState("#pgm=Mine\n/*@Meta\nAuthor:\n'Me'\n*/\n#AM=Vantor-1\n"
+                                     "#cm=Filter\nCutoff=12\n"),
+              kResultOk);
+    const std::string mine = vst3Instance.saveState();
+    ASSERT_THAT(mine, HasSubstr("'Me'"));
+    EXPECT_TRUE(vst2Instance.loadState(mine));
+    EXPECT_TRUE(clapInstance->loadState(mine));
+
+    const std::string bank = makeVst2File(fresh, "FBCh", 160);
+    const std::string others[] = {"The state of another plug-in", "#pgm=Nothing but a name\n",
+                                  std::string(400, '\0'), bank.substr(0, bank.size() / 2)};
+    for (const std::string& other : others) {
+        EXPECT_EQ(vst3Instance.loadState(other), kInvalidArgument);
+        EXPECT_EQ(vst3Instance.saveState(), mine);
+        EXPECT_FALSE(vst2Instance.loadState(other));
+        EXPECT_EQ(vst2Instance.saveState(), mine);
+        EXPECT_FALSE(clapInstance->loadState(other));
+        EXPECT_EQ(clapInstance->saveState(), mine);
+    }
+}
+
+// By its place in the engine's table. A chip is a preset of other parameters, for the main thread.
+TEST_F(Formats, SetParametersThatHostsAreNotToldOf) {
+    const AM_VST3_Instance reference(Edition::vantor1, "Vantor Test");
+    const int colour = reference.engine.getParameterIndex("PCore", "LED");
+    const int chip = reference.engine.getParameterIndex("FltrIC", "Chip");
+    ASSERT_LT(reference.engine.getPublishedIndex(colour), 0);
+    const auto eventuallyHasChip = [](const auto& instance) {
+        for (int i = 0; i < 500; ++i) {
+            if (instance.saveState().find("#cm=FltrIC\nChip=1\n") != std::string::npos)
+                return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        return false;
+    };
+
+    Vst3Instance vst3Instance(vst3, "Vantor-1");
+    vst3Instance.activate(sampleRate, 64);
+    vst3Instance.setParameter(0, 100000 + colour, 0.25);
+    vst3Instance.setParameter(0, 100000 + chip, 1.0 / 3.0);
+    vst3Instance.process(64);
+    EXPECT_THAT(vst3Instance.saveState(), HasSubstr("\nLED=0.25\n"));
+    EXPECT_TRUE(eventuallyHasChip(vst3Instance));
+
+    const Vst2Instance vst2Instance(std::string(VANTOR_VST) + "Vantor-1.so");
+    Vst2::Effect* const effect = vst2Instance.effect();
+    effect->setParameter(effect, 10000 + colour, 0.25f);
+    EXPECT_EQ(effect->getParameter(effect, 10000 + colour), 0.25f);
+    EXPECT_EQ(vst2Instance.text(Vst2::GetParameterName, 10000 + colour), "PCore: LED Colour");
+    EXPECT_EQ(vst2Instance.text(Vst2::GetParameterDisplay, 10000 + colour), "0.25");
+    effect->setParameter(effect, 10000 + chip, 0.0f);  // the newest value counts
+    effect->setParameter(effect, 10000 + chip, 1.0f / 3.0f);
+    EXPECT_TRUE(eventuallyHasChip(vst2Instance));
 }
 
 TEST_F(Formats, SurviveDamagedStates) {

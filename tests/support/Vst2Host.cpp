@@ -123,8 +123,9 @@ std::string Vst2Instance::saveState(bool isProgram) const {
     return {static_cast<const char*>(data), static_cast<size_t>(size)};
 }
 
-void Vst2Instance::loadState(std::string_view state) {
-    call(Vst2::SetChunk, 0, static_cast<intptr_t>(state.size()), const_cast<char*>(state.data()));
+bool Vst2Instance::loadState(std::string_view state) {
+    return call(Vst2::SetChunk, 0, static_cast<intptr_t>(state.size()),
+                const_cast<char*>(state.data())) != 0;
 }
 
 std::string Vst2Instance::text(Vst2::PluginOpcode opcode, int32_t index) const {

@@ -33,7 +33,7 @@ public:
     const std::vector<std::vector<float>>& process(uint32_t frames);
 
     std::string saveState(bool isProgram = false) const;
-    void loadState(std::string_view state);
+    bool loadState(std::string_view state);
 
     // Answers the plug-in's calls before the host does; it gets the opcode, the index and the data.
     // The plug-in calls from threads of its own, so this is set once, before anything is played.

@@ -28,8 +28,9 @@ AudioEffect::AudioEffect(Vst2::HostCallback host) : host_(host) {
                                   int32_t frames) {
         AM_guardHostCall([&] { from(effect).processReplacing(inputs, outputs, frames); });
     };
-    // What hosts before VST 2.4 called; they would add the result to what they have.
-    effect_.process = effect_.processReplacing;
+    effect_.process = [](Vst2::Effect* effect, float** inputs, float** outputs, int32_t frames) {
+        AM_guardHostCall([&] { from(effect).process(inputs, outputs, frames); });
+    };
 }
 
 intptr_t AudioEffect::dispatch(Vst2::Effect* effect, int32_t opcode, int32_t index, intptr_t value,
@@ -94,9 +95,8 @@ intptr_t AudioEffect::dispatcher(int32_t opcode, int32_t index, intptr_t value, 
             return static_cast<intptr_t>(chunk.size());
         }
         case Vst2::SetChunk:
-            if (value > 0)
-                setChunk({static_cast<const char*>(data), static_cast<size_t>(value)});
-            return 1;
+            return value <= 0 ||
+                   setChunk({static_cast<const char*>(data), static_cast<size_t>(value)});
         case Vst2::ProcessEvents:
             processEvents(*static_cast<const Vst2::EventList*>(data));
             return 1;

@@ -47,7 +47,7 @@ protected:
     // The whole state; it stays until the next call. A host that keeps single programs keeps their
     // names beside them.
     virtual std::string_view getChunk(bool isProgram) = 0;
-    virtual void setChunk(std::string_view chunk) = 0;
+    virtual bool setChunk(std::string_view chunk) = 0;  // false: refused
 
     virtual void setSampleRate(float rate) = 0;
     virtual void suspend() = 0;
@@ -74,6 +74,8 @@ protected:
     virtual void stopProcess() = 0;
     virtual void processEvents(const Vst2::EventList& events) = 0;
     virtual void processReplacing(float** inputs, float** outputs, int32_t frames) = 0;
+    // What hosts before VST 2.4 called; they would add the result to what they have.
+    virtual void process(float** inputs, float** outputs, int32_t frames) = 0;
 
     Vst2::Effect effect_{};
 

@@ -2,7 +2,6 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/AM_AudioManager.h"
-#include "AudioModulesFrame/AM_PreferencesAudio.h"
 
 #include <utility>
 
@@ -143,8 +142,7 @@ void Vantor_Sequencer::onNoteOn(int key, int velocity, StepType type) {
 }
 
 bool Vantor_Sequencer::takesRootFromKeys() const {
-    const AudioPrefEnum* const takesRoot = getOwner()->getPreference("SequencerAutoRoot");
-    return takesRoot && takesRoot->getName() == "YES";
+    return getOwner()->isPreferenceOn("SequencerAutoRoot");
 }
 
 // The pattern is full. A second one continues the melody, so it gets the same root.

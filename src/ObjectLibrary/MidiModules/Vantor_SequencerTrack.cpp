@@ -54,6 +54,7 @@ std::vector<ParamInfo> createParameters() {
     constexpr uint32_t automatable = ParamFlag::automatable;
     constexpr uint32_t button = ParamFlag::hidden | ParamFlag::notifiesModule;
     constexpr uint32_t noScripts = ParamHostFlag::noScripts;
+    constexpr uint32_t usesClipboard = noScripts | ParamHostFlag::mainThreadOnly;
     std::vector<ParamInfo> table;
     table.reserve(numParameters);
     table.push_back(
@@ -71,8 +72,8 @@ std::vector<ParamInfo> createParameters() {
         ParamInfo{"RotateR", "Rotate Right", integer, 0, 1, 0, button, rotateRightNames}
             .withHostFlags(noScripts),
         ParamInfo{"Clear", "Clear", integer, 0, 1, 0, button, clearNames}.withHostFlags(noScripts),
-        ParamInfo{"Copy", "Copy", integer, 0, 1, 0, button}.withHostFlags(noScripts),
-        ParamInfo{"Paste", "Paste", integer, 0, 1, 0, button}.withHostFlags(noScripts),
+        ParamInfo{"Copy", "Copy", integer, 0, 1, 0, button}.withHostFlags(usesClipboard),
+        ParamInfo{"Paste", "Paste", integer, 0, 1, 0, button}.withHostFlags(usesClipboard),
     };
     table.insert(table.end(), std::begin(others), std::end(others));
     return table;

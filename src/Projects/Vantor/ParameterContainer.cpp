@@ -42,9 +42,9 @@ void PresetSelectorModule::publish() {
     }
     for (const Preset& preset : presets_)
         names_.emplace_back(preset.name);
-    chip_ =
-        ParamInfo("Chip", "Chip", ParamKind::integer, 0, static_cast<float>(presets_.size() - 1), 0,
-                  ParamFlag::notifiesModule, names_);
+    chip_ = ParamInfo("Chip", "Chip", ParamKind::integer, 0,
+                      static_cast<float>(presets_.size() - 1), 0, ParamFlag::notifiesModule, names_)
+                .withHostFlags(ParamHostFlag::mainThreadOnly);
 }
 
 const ParamInfo* PresetSelectorModule::getParameterInfo(uint32_t index) {
