@@ -62,6 +62,8 @@ tresult PLUGIN_API AM_VST3_Processor::initialize(FUnknown* context) {
         AM_STD::trace("Created AudioMan at %d", number);
         createBusses();
         findNKSHost();
+        // An instance starts with a sound of its own; hosts show the defaults until they are told.
+        restartFlags_ |= Vst::kParamValuesChanged;
         instance_->engine.setHostCallback(
             [this](AM_HostNotification code, int32_t value) { handleNotification(code, value); });
         instance_->runLoop->start(context);

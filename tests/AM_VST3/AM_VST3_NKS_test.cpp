@@ -70,7 +70,7 @@ public:
 };
 
 // The context that a plug-in gets, and its handler.
-class Host : public Vst3HostObject<Vst::IComponentHandler>, public nks::INKSHost {
+class Host : public Vst3Handler, public nks::INKSHost {
 public:
     tresult PLUGIN_API queryInterface(const TUID id, void** object) override {
         if (hasKeyboard)
@@ -85,19 +85,11 @@ public:
         keyColours.emplace_back(static_cast<char*>(data), size);
         return kResultOk;
     }
-    tresult PLUGIN_API beginEdit(Vst::ParamID) override { return kResultOk; }
-    tresult PLUGIN_API performEdit(Vst::ParamID, Vst::ParamValue) override { return kResultOk; }
-    tresult PLUGIN_API endEdit(Vst::ParamID) override { return kResultOk; }
-    tresult PLUGIN_API restartComponent(int32 flags) override {
-        restartFlags |= flags;
-        return kResultOk;
-    }
 
     FUnknown* asContext() { return static_cast<Vst::IComponentHandler*>(this); }
 
     bool hasKeyboard = false;
     std::vector<std::string> keyColours;
-    std::atomic<int32> restartFlags{0};
     std::atomic<uint32> references{1};
 };
 

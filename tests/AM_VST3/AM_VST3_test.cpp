@@ -7,6 +7,7 @@
 #include "support/Measure.h"
 
 #include <algorithm>
+#include <chrono>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <map>
@@ -65,6 +66,15 @@ protected:
         ADD_FAILURE() << "no parameter " << title;
         return 0;
     }
+    // What the instance asks for next, from its own thread; 0 when nothing comes.
+    static int32 waitForRestart(Vst3Instance& instance) {
+        for (int i = 0; i < 500; ++i) {
+            if (const int32 flags = instance.takeRestartFlags())
+                return flags;
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        return 0;
+    }
     static double getPitch(const std::vector<float>& sound) {
         return Measure::Spectrum(sound, sampleRate).strongest(150, 300).frequency;
     }
@@ -73,7 +83,7 @@ protected:
 };
 
 // A host whose own loop serves its plug-ins.
-class LoopingHost : public Vst3HostObject<Vst::IComponentHandler>, public Linux::IRunLoop {
+class LoopingHost : public Vst3Handler, public Linux::IRunLoop {
 public:
     tresult PLUGIN_API queryInterface(const TUID id, void** object) override {
         QUERY_INTERFACE(id, object, Linux::IRunLoop::iid, Linux::IRunLoop)
@@ -96,19 +106,8 @@ public:
     }
     tresult PLUGIN_API unregisterTimer(Linux::ITimerHandler*) override { return kNotImplemented; }
 
-    tresult PLUGIN_API beginEdit(Vst::ParamID) override { return kResultOk; }
-    tresult PLUGIN_API performEdit(Vst::ParamID, Vst::ParamValue) override { return kResultOk; }
-    tresult PLUGIN_API endEdit(Vst::ParamID) override { return kResultOk; }
-    tresult PLUGIN_API restartComponent(int32 flags) override {
-        restartFlags |= flags;
-        caller = std::this_thread::get_id();
-        return kResultOk;
-    }
-
     Linux::IEventHandler* handler = nullptr;
     int descriptor = -1;
-    int32 restartFlags = 0;
-    std::thread::id caller;
 };
 
 }  // namespace
@@ -323,8 +322,14 @@ TEST_F(Vst3, DescribesItselfToControllers) {
               findParameter(*instance, "Cutoff", "Filter"));
 }
 
+// It isn't made of the defaults, which is what hosts show at first.
+TEST_F(Vst3, HasTheHostReadItsFirstSound) {
+    EXPECT_EQ(waitForRestart(*create()), Vst::kParamValuesChanged);
+}
+
 TEST_F(Vst3, TellsTheHostOnItsOwnThread) {
     const auto instance = create();
+    waitForRestart(*instance);
     LoopingHost host;
     instance->controller().setComponentHandler(&host);
     ASSERT_NE(host.handler, nullptr);
@@ -336,7 +341,7 @@ TEST_F(Vst3, TellsTheHostOnItsOwnThread) {
         host.handler->onFDIsSet(host.descriptor);
     }
     EXPECT_EQ(host.restartFlags, Vst::kParamValuesChanged);
-    EXPECT_EQ(host.caller, std::this_thread::get_id());
+    EXPECT_EQ(host.caller.load(), std::this_thread::get_id());
     instance->component().terminate();
     EXPECT_EQ(host.handler, nullptr);
 }

@@ -3,7 +3,6 @@
 #include "AM_VST3/Vst3Lists.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cstring>
 #include <dlfcn.h>
 #include <public.sdk/source/common/memorystream.h>
@@ -27,18 +26,6 @@ Vst::HostApplication& getHost() {
     return host;
 }
 
-class Handler : public Vst3HostObject<Vst::IComponentHandler> {
-public:
-    tresult PLUGIN_API beginEdit(Vst::ParamID) override { return kResultOk; }
-    tresult PLUGIN_API performEdit(Vst::ParamID, Vst::ParamValue) override { return kResultOk; }
-    tresult PLUGIN_API endEdit(Vst::ParamID) override { return kResultOk; }
-    tresult PLUGIN_API restartComponent(int32 flags) override {
-        restartFlags |= flags;
-        return kResultOk;
-    }
-    std::atomic<int32> restartFlags{0};
-};
-
 }  // namespace
 
 class Vst3HostLists {
@@ -46,7 +33,7 @@ public:
     Vst3Changes input;
     Vst3Changes output;
     Vst3Events events;
-    Handler handler;
+    Vst3Handler handler;
     std::map<uint32_t, double> reported;
 };
 

@@ -1,9 +1,12 @@
 // The lists that a VST 3 host hands over with a block: parameter changes and events.
 #pragma once
 
+#include <atomic>
 #include <memory>
+#include <pluginterfaces/vst/ivsteditcontroller.h>
 #include <pluginterfaces/vst/ivstevents.h>
 #include <pluginterfaces/vst/ivstparameterchanges.h>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -87,4 +90,23 @@ public:
         return Steinberg::kResultOk;
     }
     std::vector<Steinberg::Vst::Event> events;
+};
+
+// Keeps what the plug-in asks the host to read again.
+class Vst3Handler : public Vst3HostObject<Steinberg::Vst::IComponentHandler> {
+public:
+    using tresult = Steinberg::tresult;
+    using ParamID = Steinberg::Vst::ParamID;
+
+    tresult PLUGIN_API beginEdit(ParamID) override { return Steinberg::kResultOk; }
+    tresult PLUGIN_API performEdit(ParamID, double) override { return Steinberg::kResultOk; }
+    tresult PLUGIN_API endEdit(ParamID) override { return Steinberg::kResultOk; }
+    tresult PLUGIN_API restartComponent(int32_t flags) override {
+        caller = std::this_thread::get_id();
+        restartFlags |= flags;
+        return Steinberg::kResultOk;
+    }
+
+    std::atomic<int32_t> restartFlags{0};
+    std::atomic<std::thread::id> caller;
 };
