@@ -21,7 +21,7 @@ float AM_VST_base::getValue(const ParamInfo& info) const {
 void AM_VST_base::setParameter(int32_t index, float value) {
     const AM_STD::AudioThreadScope traceThroughRing;
     if (const ParamInfo* info = findParameter(index))
-        engine_.setParameterValueFromHost(
+        engine_.setParameterValueFromAnyThread(
             static_cast<int>(info->ParamID),
             static_cast<float>(HostParameters::fromNormalized(*info, value)));
 }

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 using Steinberg::Vst::Event;
 
@@ -12,29 +11,26 @@ namespace {
 
 constexpr float lastMidiValue = 127.0f;
 
-int toChannel(int channel) {
-    return channel >= 0 && channel < 16 ? channel : 0;
-}
-
-int toPitch(int pitch) {
-    return std::clamp(pitch, 0, 127);
-}
-
 // What is no number becomes the least value.
 float limit(float value, float least, float most) {
     return std::fmin(std::fmax(value, least), most);
 }
 
-// A note that starts may be soft, but it isn't the end of one.
+// However soft a note is, it isn't the end of one.
 float toVelocity(float velocity) {
     return limit(velocity * lastMidiValue, 1.0f, lastMidiValue);
 }
 
+float toKey(int pitch, float cents) {
+    const float semitones = std::isfinite(cents) ? cents * 0.01f : 0.0f;
+    return std::clamp(static_cast<float>(pitch) + semitones, 0.0f, lastMidiValue);
+}
+
 }  // namespace
 
-AM_VST3_Notes::AM_VST3_Notes() {
-    for (auto& channel : keys_)
-        std::iota(channel.begin(), channel.end(), 0.0f);
+bool AM_VST3_Notes::Name::means(const Name& other) const {
+    return channel == other.channel && pitch == other.pitch &&
+           (id == other.id || id == -1 || other.id == -1);
 }
 
 void AM_VST3_Notes::receive(AM_AudioMan& engine, Steinberg::Vst::IEventList& events) {
@@ -48,32 +44,58 @@ void AM_VST3_Notes::receive(AM_AudioMan& engine, Steinberg::Vst::IEventList& eve
 
 void AM_VST3_Notes::receive(AM_AudioMan& engine, const Event& event) {
     const auto position = static_cast<uint32_t>(std::max(event.sampleOffset, 0));
+    const auto getName = [](const auto& note) -> Name {
+        return {note.channel >= 0 && note.channel < 16 ? note.channel : 0,
+                std::clamp<int>(note.pitch, 0, 127), note.noteId};
+    };
     switch (event.type) {
         case Event::kNoteOnEvent: {
-            const int channel = toChannel(event.noteOn.channel);
-            const int pitch = toPitch(event.noteOn.pitch);
-            const float tuning = event.noteOn.tuning;  // cents
-            const float semitones = std::isfinite(tuning) ? tuning * 0.01f : 0.0f;
-            float& key = keys_[channel][pitch];
-            key = std::clamp(static_cast<float>(pitch) + semitones, 0.0f, lastMidiValue);
-            engine.createMidiEvent(AMET_Note, channel, key, toVelocity(event.noteOn.velocity),
-                                   position);
+            const Name name = getName(event.noteOn);
+            if (event.noteOn.velocity == 0.0f)
+                end(engine, name, position);
+            else
+                start(engine, {name, toKey(name.pitch, event.noteOn.tuning)},
+                      toVelocity(event.noteOn.velocity), position);
             break;
         }
-        case Event::kNoteOffEvent: {
-            const int channel = toChannel(event.noteOff.channel);
-            const float key = keys_[channel][toPitch(event.noteOff.pitch)];
-            engine.createMidiEvent(AMET_Note, channel, key, 0.0f, position);
+        case Event::kNoteOffEvent:
+            end(engine, getName(event.noteOff), position);
             break;
-        }
-        case Event::kPolyPressureEvent: {
-            const int channel = toChannel(event.polyPressure.channel);
-            const float key = keys_[channel][toPitch(event.polyPressure.pitch)];
-            engine.createMidiEvent(AMET_Pressure, channel, key,
-                                   limit(event.polyPressure.pressure, 0.0f, 1.0f), position);
+        case Event::kPolyPressureEvent:
+            send(engine, AMET_Pressure, getName(event.polyPressure),
+                 limit(event.polyPressure.pressure, 0.0f, 1.0f), position);
             break;
-        }
         default:
             break;
     }
+}
+
+void AM_VST3_Notes::start(AM_AudioMan& engine, const Note& note, float velocity,
+                          uint32_t position) {
+    std::erase_if(sounding_, [&](const Note& earlier) {
+        return earlier.name.means(note.name) && earlier.key == note.key;
+    });
+    if (sounding_.size() == mostNotes)
+        sounding_.erase(sounding_.begin());
+    sounding_.push_back(note);
+    engine.createMidiEvent(AMET_Note, note.name.channel, note.key, velocity, position);
+}
+
+void AM_VST3_Notes::end(AM_AudioMan& engine, const Name& name, uint32_t position) {
+    send(engine, AMET_Note, name, 0.0f, position);
+    std::erase_if(sounding_, [&](const Note& note) { return name.means(note.name); });
+}
+
+// To the notes of that name; without any, to the key of its pitch.
+void AM_VST3_Notes::send(AM_AudioMan& engine, int32_t type, const Name& name, float value,
+                         uint32_t position) {
+    bool isKnown = false;
+    for (const Note& note : sounding_) {
+        if (!name.means(note.name))
+            continue;
+        engine.createMidiEvent(type, name.channel, note.key, value, position);
+        isKnown = true;
+    }
+    if (!isKnown)
+        engine.createMidiEvent(type, name.channel, static_cast<float>(name.pitch), value, position);
 }

@@ -1,22 +1,39 @@
 // The notes of a VST 3 host on their way into the engine.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <pluginterfaces/vst/ivstevents.h>
+#include <vector>
 
 class AM_AudioMan;
 
-// Audio thread.
+// A host may tune a note as it starts, and leave that out when it ends; it may play one pitch
+// several times at once, each tuned its own way. The engine knows notes by channel and key alone,
+// so each note's key is kept here. Audio thread.
 class AM_VST3_Notes {
 public:
-    AM_VST3_Notes();
+    AM_VST3_Notes() { sounding_.reserve(mostNotes); }
     void receive(AM_AudioMan& engine, Steinberg::Vst::IEventList& events);
 
 private:
-    void receive(AM_AudioMan& engine, const Steinberg::Vst::Event& event);
+    // What the host calls a note.
+    struct Name {
+        int channel;
+        int pitch;
+        int32_t id;  // -1: every note of that pitch
 
-    // A host may tune a note as it starts, and leave that out when it ends. Both must mean the same
-    // key of the engine.
-    std::array<std::array<float, 128>, 16> keys_;  // by channel and pitch
+        bool means(const Name& other) const;
+    };
+    struct Note {
+        Name name;
+        float key;
+    };
+
+    void receive(AM_AudioMan& engine, const Steinberg::Vst::Event& event);
+    void start(AM_AudioMan& engine, const Note& note, float velocity, uint32_t position);
+    void end(AM_AudioMan& engine, const Name& name, uint32_t position);
+    void send(AM_AudioMan& engine, int32_t type, const Name& name, float value, uint32_t position);
+
+    static constexpr size_t mostNotes = 256;  // beyond them the oldest is forgotten
+    std::vector<Note> sounding_;
 };

@@ -96,7 +96,7 @@ void AM_VST3_Values::receive(Steinberg::Vst::IParameterChanges& changes) {
 
 void AM_VST3_Values::setInEngine(uint32_t id, double value) {
     if (const ParamInfo* info = HostParameters::find(engine_, id, ParameterId::firstInternal))
-        engine_.setParameterValueFromHost(
+        engine_.setParameterValueFromAnyThread(
             static_cast<int>(info->ParamID),
             static_cast<float>(TolvaneParameter(*info).toPlain(value)));
 }
@@ -142,6 +142,7 @@ void AM_VST3_Values::send(Steinberg::Vst::IParameterChanges& changes) {
             continue;
         for (uint64_t left = changed_[word].exchange(0); left != 0; left &= left - 1) {
             const uint32_t id = word * bitsPerWord + static_cast<uint32_t>(std::countr_zero(left));
+            heard_[id].store(AM_Platform::nowNanoseconds(), std::memory_order_relaxed);
             int32_t place = 0;
             if (auto* const queue = changes.addParameterData(id, place))
                 queue->addPoint(0, get(id), place);

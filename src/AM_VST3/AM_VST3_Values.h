@@ -14,7 +14,7 @@ class AM_AudioMan;
 // A host tells each new value twice: the processor with the next block, and the controller some
 // time later, for its display. Here both are one object, and the late word must not undo what the
 // audio thread has heard since. So the controller's side passes over parameters that have just been
-// set from the other one.
+// set from the other one. The same goes for the engine's own changes, which the host repeats too.
 class AM_VST3_Values {
 public:
     explicit AM_VST3_Values(AM_AudioMan& engine);

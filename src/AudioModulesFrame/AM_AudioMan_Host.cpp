@@ -153,7 +153,7 @@ void AM_AudioMan::renderWatchdog() {
         if (!isEngaged())
             return;
         AM_STD::flushAudioTrace();
-        waitingValues_.deliver(*this);
+        applyWaitingChanges();
         serveRequestsIfIdle();
         exchangeMidiSettings();
         if (pageChanged_.exchange(false))

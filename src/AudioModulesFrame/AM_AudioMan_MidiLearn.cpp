@@ -82,7 +82,6 @@ void AM_AudioMan::clearMidiAssigns() {
 
 // Every tick: what the thread that delivers events has learned and chosen, and what it needs.
 void AM_AudioMan::exchangeMidiSettings() {
-    applyChosenProgram();
     followMidiPrograms();
     if (!instanceRecord_ || !instanceRecord_->preferences)
         return;

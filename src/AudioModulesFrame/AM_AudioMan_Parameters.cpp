@@ -86,7 +86,7 @@ void AM_AudioMan::setParameterValue(int index, float value, bool published) {
         parameters_->setParam(internal, value, false);
 }
 
-void AM_AudioMan::setParameterValueFromHost(int index, float value) {
+void AM_AudioMan::setParameterValueFromAnyThread(int index, float value) {
     if (!waitingValues_.put(index, value))
         setParameterValue(index, value, false);
 }

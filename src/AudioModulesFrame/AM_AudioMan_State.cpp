@@ -17,7 +17,16 @@ std::string withoutExtension(std::string_view name) {
 
 }  // namespace
 
+void AM_AudioMan::applyWaitingChanges() {
+    const MainThreadScope mainThread(*this);
+    if (stateLoading_)
+        return;
+    applyChosenProgram();
+    waitingValues_.deliver(*this);
+}
+
 const std::string& AM_AudioMan::getStateInfo(const char* header) {
+    applyWaitingChanges();
     if (renderGate_ == RenderGate::rendering)
         AM_STD::trace("ALERT getStateInfo INTERRUPTS RENDER");
     if (!parameters_)
@@ -71,6 +80,7 @@ void AM_AudioMan::setStateInfo(std::string_view text, LoadMode mode) {
     if (!parameters_)
         return;
     const MainThreadScope mainThread(*this);
+    applyWaitingChanges();
     if (renderGate_ == RenderGate::rendering)
         AM_STD::trace("ALERT PRESET INTERRUPTS RENDER");
     const StateLoadScope load(*this);

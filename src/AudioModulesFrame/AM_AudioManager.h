@@ -234,9 +234,9 @@ public:
     AM_ValueToString::ValueString getValueStringShort(int index, int conversion,
                                                       AM_ValueToString::Flags flags) const override;
 
-    // For hosts, which may name any parameter by its table index, and on any thread. A value that
-    // only the main thread may set waits for the next tick.
-    void setParameterValueFromHost(int index, float value);
+    // For hosts and MIDI controllers, which may name any parameter; by table index. A value that
+    // only the main thread may set waits for `applyWaitingChanges`.
+    void setParameterValueFromAnyThread(int index, float value);
 
     // Names the parameter that mirrors the host's bypass; the product calls it.
     void setBypassParameter(int32_t index) { bypassParameter_ = index; }
@@ -296,6 +296,10 @@ public:
     std::string getParamStr8(const char* moduleLongName, const char* parameter) const;
 
     // ---- state and presets -------------------------------------------------------------------
+
+    // The values and the MIDI program that other threads have left to the main thread. With every
+    // tick, and before a state is written or read, so that none is missed or comes too late.
+    void applyWaitingChanges();
 
     // The state as a preset text, behind `header` when there is one. It stays until the next call.
     // Throws std::runtime_error when the instance has no parameter interface.

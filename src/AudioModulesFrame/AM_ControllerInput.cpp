@@ -305,7 +305,7 @@ void AM_ControllerInput::moveParameter(int32_t parameter, MidiAssignMode mode, M
     } else {
         target.value = moveAssignedValue(mode, type, data, target, remainder);
     }
-    manager_.setParameterValue(parameter, target.value, false);
+    manager_.setParameterValueFromAnyThread(parameter, target.value);
     if (manager_.getParameterValue(parameter, false) != current)
         manager_.sendHostNotification(AM_HostNotification::parameterChanged, parameter);
 }

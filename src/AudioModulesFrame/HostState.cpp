@@ -57,6 +57,7 @@ std::string HostState::makeHeader(const AM_AudioMan& engine) {
 }
 
 const std::string& HostState::write(AM_AudioMan& engine) {
+    engine.applyWaitingChanges();  // a program brings its name along
     return engine.getStateInfo(makeHeader(engine).c_str());
 }
 

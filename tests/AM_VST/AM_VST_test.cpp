@@ -94,6 +94,24 @@ TEST(Vst2, GivesEveryChannelItsOwnSignal) {
     EXPECT_NE(sound[2], sound[3]);
 }
 
+TEST(Vst2, HandsGateAndPitchFromItsInputsToTheEngine) {
+    Vst2Instance instance(getLibrary("Vantor-1M"));
+    ASSERT_TRUE(instance.loadState("#cm=In\nGate=1\nPitch=2\n#cm=PitchAD\nScale=100\n"));
+    instance.activate(sampleRate, 256);
+    const auto hearPitch = [&] {
+        constexpr size_t oscillatorA = 3;
+        return Measure::Spectrum(play(instance, 1.0)[oscillatorA], sampleRate)
+            .strongest()
+            .frequency;
+    };
+    EXPECT_LT(Measure::peak(play(instance, 0.5)[0]), 1e-4);
+    instance.setInput(1, 1.0f);
+    EXPECT_GT(Measure::rms(play(instance, 0.5)[0]), 0.02);
+    const double pitch = hearPitch();
+    instance.setInput(2, 0.2f);
+    EXPECT_NEAR(Measure::cents(hearPitch(), pitch), 1200.0, 5.0);
+}
+
 TEST(Vst2, AgreesWithTheHostOnChannels) {
     Vst2Instance instance(getLibrary("Vantor-1"));
     const auto arrange = [&](int32_t numInputs, int32_t numOutputs) {

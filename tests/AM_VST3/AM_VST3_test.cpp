@@ -157,6 +157,33 @@ TEST_F(Vst3, PlaysNotes) {
     EXPECT_LT(Measure::peak(play(*instance, 0.1)), 1e-4);
 }
 
+TEST_F(Vst3, LeavesNoNoteHanging) {
+    for (const char* const edition : {"Vantor-1", "Vantor-5"}) {
+        SCOPED_TRACE(edition);
+        const auto instance = create(edition);
+        instance->loadState("#cm=Env2\nRel=10\n");
+        const auto fallsSilent = [&] {
+            play(*instance, 1.5);
+            return Measure::peak(play(*instance, 0.1)) < 1e-4;
+        };
+        instance->noteOn(0, 57, 0.001f);
+        EXPECT_FALSE(fallsSilent());
+        instance->noteOn(0, 57, 0.0f);
+        EXPECT_TRUE(fallsSilent());
+
+        // One pitch, tuned to two keys: with ids each note ends by itself, without them both do.
+        for (const auto& [upper, lower] : {std::pair{1, 2}, {-1, -1}}) {
+            instance->noteOn(0, 57, 0.8f, 0, 60.0f, upper);
+            instance->noteOn(200, 57, 0.8f, 0, -60.0f, lower);
+            play(*instance, 0.1);
+            instance->noteOff(0, 57, 0, upper);
+            EXPECT_EQ(fallsSilent(), upper == lower);
+            instance->noteOff(0, 57, 0, lower);
+            EXPECT_TRUE(fallsSilent());
+        }
+    }
+}
+
 // The engine starts afresh with the host, and the song's first note comes with the same block.
 TEST_F(Vst3, KeepsTheFirstNoteOfASong) {
     const auto instance = create();
@@ -226,6 +253,17 @@ TEST_F(Vst3, ListsParametersControllersAndProgram) {
     EXPECT_EQ(controller.getParameterInfo(-1, info), kInvalidArgument);
 }
 
+TEST_F(Vst3, HasNoProgramInCubase) {
+    const std::pair<const char*, int32> hosts[] = {
+        {"Cubase", 2080}, {"cubase", 2080}, {"Cubase 13", 2081}, {"Unknown", 2081}};
+    for (const auto& [host, numOthers] : hosts) {
+        const AM_VST3_Instance instance(Edition::vantor5, host);
+        EXPECT_EQ(instance.parameters.getCount(),
+                  instance.engine.getNumParameters(true) + numOthers)
+            << host;
+    }
+}
+
 TEST_F(Vst3, ReadsItsOwnTexts) {
     for (const char* const edition : {"Vantor-1", "Vantor-5"}) {
         const auto instance = create(edition);
@@ -291,6 +329,20 @@ TEST_F(Vst3, TellsTheHostWhatTheEngineChanges) {
     changes.clear();
     instance.values.send(changes);
     EXPECT_EQ(changes.getParameterCount(), 0);
+}
+
+// Hosts repeat what they are told to the controller, when the engine may be further on.
+TEST_F(Vst3, ReportsAChangeWithItsBlockAndPassesOverTheEcho) {
+    const AM_VST3_Instance reference(Edition::vantor1, "Vantor Test");
+    const int clear = reference.engine.getParameterIndex("Seq1", "Clear");
+    const auto instance = create();
+    const uint32_t note = findParameter(*instance, "Step 1 Note", "Seq1");
+    instance->controller().setParamNormalized(note, 1.0);
+    instance->setParameter(0, 100000 + clear, 1.0);
+    instance->process(64);
+    EXPECT_THAT(instance->reported(), testing::Contains(testing::Pair(note, 0.5)));
+    instance->controller().setParamNormalized(note, 1.0);
+    EXPECT_EQ(instance->controller().getParamNormalized(note), 0.5);
 }
 
 TEST_F(Vst3, DescribesItselfToControllers) {

@@ -176,14 +176,7 @@ TEST_F(Formats, SetParametersThatHostsAreNotToldOf) {
     const int colour = reference.engine.getParameterIndex("PCore", "LED");
     const int chip = reference.engine.getParameterIndex("FltrIC", "Chip");
     ASSERT_LT(reference.engine.getPublishedIndex(colour), 0);
-    const auto eventuallyHasChip = [](const auto& instance) {
-        for (int i = 0; i < 500; ++i) {
-            if (instance.saveState().find("#cm=FltrIC\nChip=1\n") != std::string::npos)
-                return true;
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        }
-        return false;
-    };
+    const auto hasChip = HasSubstr("#cm=FltrIC\nChip=1\n");
 
     Vst3Instance vst3Instance(vst3, "Vantor-1");
     vst3Instance.activate(sampleRate, 64);
@@ -191,9 +184,10 @@ TEST_F(Formats, SetParametersThatHostsAreNotToldOf) {
     vst3Instance.setParameter(0, 100000 + chip, 1.0 / 3.0);
     vst3Instance.process(64);
     EXPECT_THAT(vst3Instance.saveState(), HasSubstr("\nLED=0.25\n"));
-    EXPECT_TRUE(eventuallyHasChip(vst3Instance));
+    EXPECT_THAT(vst3Instance.saveState(), hasChip);
 
-    const Vst2Instance vst2Instance(std::string(VANTOR_VST) + "Vantor-1.so");
+    Vst2Instance vst2Instance(std::string(VANTOR_VST) + "Vantor-1.so");
+    const std::string fresh = vst2Instance.saveState();
     Vst2::Effect* const effect = vst2Instance.effect();
     effect->setParameter(effect, 10000 + colour, 0.25f);
     EXPECT_EQ(effect->getParameter(effect, 10000 + colour), 0.25f);
@@ -201,7 +195,65 @@ TEST_F(Formats, SetParametersThatHostsAreNotToldOf) {
     EXPECT_EQ(vst2Instance.text(Vst2::GetParameterDisplay, 10000 + colour), "0.25");
     effect->setParameter(effect, 10000 + chip, 0.0f);  // the newest value counts
     effect->setParameter(effect, 10000 + chip, 1.0f / 3.0f);
-    EXPECT_TRUE(eventuallyHasChip(vst2Instance));
+    EXPECT_THAT(vst2Instance.saveState(), hasChip);
+    effect->setParameter(effect, 10000 + chip, 1.0f);  // and doesn't come after a later state
+    EXPECT_TRUE(vst2Instance.loadState(fresh));
+    EXPECT_EQ(vst2Instance.saveState(), fresh);
+}
+
+// Which controller is "Control A" belongs to the instance: a project restores it, a preset doesn't.
+TEST_F(Formats, TellProjectsFromPresets) {
+    const auto makeState = [](int controller) {
+        return "#AM=Vantor-1\n#cm=PCore\nCtrlA=" + std::to_string(controller) + "\n";
+    };
+    Vst2Instance vst2Instance(std::string(VANTOR_VST) + "Vantor-1.so");
+    vst2Instance.loadState(makeState(20));
+    vst2Instance.activate(sampleRate, 64);
+    vst2Instance.process(64);
+    vst2Instance.process(64);
+    vst2Instance.loadState(makeState(21));
+    EXPECT_THAT(vst2Instance.saveState(), HasSubstr("CtrlA=20\n"));
+
+    Vst3Instance vst3Instance(vst3, "Vantor-1");
+    std::this_thread::sleep_for(std::chrono::seconds(1));  // until then everything is a project
+    const std::string first = makeState(20), second = makeState(21);
+    StreamWithAttributes project(first, u"Project", u""), preset(second, u"Default", u"");
+    EXPECT_EQ(vst3Instance.component().setState(&project), kResultOk);
+    EXPECT_EQ(vst3Instance.component().setState(&preset), kResultOk);
+    EXPECT_THAT(vst3Instance.saveState(), HasSubstr("CtrlA=20\n"));
+}
+
+// An arpeggio in quarters: in the second second it has got to its second note at 60 beats a minute,
+// and to its third at 120.
+TEST_F(Formats, FollowTheTempoThatTheHostVouchesFor) {
+    const auto hearKey = [](auto& instance, bool isTempoValid) {
+        instance.loadState(
+            "#cm=CLKSRC\nsrcModl=0\n#cm=HCLK\nBase=13\n#cm=Arp\nStatus=0\n"
+            "#cm=MIX\nOscB=0\n");
+        instance.activate(sampleRate, 480);
+        instance.setTransport(false, 60.0);
+        if (!isTempoValid)
+            instance.disownTempo();
+        instance.process(480);
+        for (const uint8_t key : {60, 64, 67}) {
+            if constexpr (requires { instance.noteOff(0, key); })
+                instance.noteOn(0, key, 0.8f);
+            else
+                instance.midi(0, 0x90, key, 100);
+        }
+        std::vector<float> sound;
+        for (int block = 0; block < 140; ++block)
+            std::ranges::copy(instance.process(480)[0], std::back_inserter(sound));
+        const Measure::Spectrum spectrum(std::span<float>(sound).last(16384), sampleRate);
+        return 69 +
+               std::lround(Measure::cents(spectrum.strongest(200, 500).frequency, 440.0) / 100);
+    };
+    for (const auto& [isTempoValid, key] : {std::pair{true, 64}, {false, 67}}) {
+        Vst3Instance vst3Instance(vst3, "Vantor-1");
+        EXPECT_EQ(hearKey(vst3Instance, isTempoValid), key);
+        Vst2Instance vst2Instance(std::string(VANTOR_VST) + "Vantor-1.so");
+        EXPECT_EQ(hearKey(vst2Instance, isTempoValid), key);
+    }
 }
 
 TEST_F(Formats, SurviveDamagedStates) {

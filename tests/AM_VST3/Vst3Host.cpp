@@ -97,20 +97,21 @@ void Vst3Instance::deactivate() {
     isActive_ = false;
 }
 
-void Vst3Instance::noteOn(int32_t time, int pitch, float velocity, int channel, float tuning) {
+void Vst3Instance::noteOn(int32_t time, int pitch, float velocity, int channel, float tuning,
+                          int32_t id) {
     Vst::Event event{};
     event.sampleOffset = time;
     event.type = Vst::Event::kNoteOnEvent;
     event.noteOn = {
-        static_cast<int16>(channel), static_cast<int16>(pitch), tuning, velocity, 0, -1};
+        static_cast<int16>(channel), static_cast<int16>(pitch), tuning, velocity, 0, id};
     lists_->events.events.push_back(event);
 }
 
-void Vst3Instance::noteOff(int32_t time, int pitch, int channel) {
+void Vst3Instance::noteOff(int32_t time, int pitch, int channel, int32_t id) {
     Vst::Event event{};
     event.sampleOffset = time;
     event.type = Vst::Event::kNoteOffEvent;
-    event.noteOff = {static_cast<int16>(channel), static_cast<int16>(pitch), 0.0f, -1, 0.0f};
+    event.noteOff = {static_cast<int16>(channel), static_cast<int16>(pitch), 0.0f, id, 0.0f};
     lists_->events.events.push_back(event);
 }
 

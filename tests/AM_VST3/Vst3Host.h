@@ -46,11 +46,14 @@ public:
     void deactivate();
 
     // For the next block; time is in samples from its start, values go from 0 to 1.
-    void noteOn(int32_t time, int pitch, float velocity, int channel = 0, float tuning = 0.0f);
-    void noteOff(int32_t time, int pitch, int channel = 0);
+    void noteOn(int32_t time, int pitch, float velocity, int channel = 0, float tuning = 0.0f,
+                int32_t id = -1);
+    void noteOff(int32_t time, int pitch, int channel = 0, int32_t id = -1);
     void setParameter(int32_t time, uint32_t id, double value);
     // Transport of the following blocks; none at all until the first call.
     void setTransport(bool playing, double tempo, int numerator = 4, int denominator = 4);
+    // The tempo stays in the host's record, but no longer counts.
+    void disownTempo() { context_.state &= ~Steinberg::Vst::ProcessContext::kTempoValid; }
 
     // Renders one block; the result holds one vector of samples a channel, until the next call.
     const std::vector<std::vector<float>>& process(int32_t frames);

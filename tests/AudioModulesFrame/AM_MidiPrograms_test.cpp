@@ -1,7 +1,9 @@
 // Preset files by their path, and presets that MIDI program changes choose.
+#include "AudioModulesFrame/HostState.h"
 #include "support/EditionInstance.h"
 
 #include <array>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 namespace {
@@ -72,6 +74,21 @@ TEST_F(MidiPrograms, theFoldersPresetsAnswerProgramChanges) {
     EXPECT_EQ(readTextFile(folder / "Midi.Bank.Cache.txt"),
               "// Cache file that speeds up loading of MIDI Banks\n\n\n#Banks: up to date\n"
               "Bank 0: Bank (2)\n");
+}
+
+TEST_F(MidiPrograms, aProgramThatWaitsForTheTickKeepsItsTurnWithStates) {
+    writeTextFile(folder / "a.qpf", makePreset(0.1f));
+    const std::string other = makePreset(0.9f);
+    EditionInstance instance(edition);
+    instance.renderWatchdog();
+    ASSERT_TRUE(instance.setMidiProgram(0));
+    EXPECT_THAT(HostState::write(instance), testing::AllOf(testing::StartsWith("#pgm=0:0 a"),
+                                                           testing::HasSubstr("Level=0.10")));
+
+    ASSERT_TRUE(instance.setMidiProgram(0));
+    EXPECT_TRUE(HostState::read(instance, other, true));
+    instance.renderWatchdog();
+    EXPECT_FLOAT_EQ(instance.get("Level"), 0.9f);
 }
 
 TEST_F(MidiPrograms, presetFilesAreCheckedBeforeTheyAreLoaded) {

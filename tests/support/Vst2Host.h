@@ -26,6 +26,8 @@ public:
     void midi(uint32_t time, uint8_t status, uint8_t first, uint8_t second);
     // Transport of the following blocks; the position moves on by itself while playing.
     void setTransport(bool playing, double tempo, int numerator = 4, int denominator = 4);
+    // The tempo stays in the host's record, but no longer counts.
+    void disownTempo() { time_.flags &= ~Vst2::HasTempo; }
     // A constant signal on one of the inputs.
     void setInput(size_t channel, float value) { inputs_.at(channel) = value; }
 

@@ -1,5 +1,7 @@
 // No instrument makes the audio thread wait, whatever is played and turned.
+#include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/AM_ParaMan.h"
+#include "AudioModulesFrame/AM_PreferencesAudio.h"
 #include "Projects/Vantor/BuiltInPresets.h"
 #include "support/EditionPlayer.h"
 #include "support/RealTimeWatch.h"
@@ -48,4 +50,22 @@ TEST(EditionRealTime, NeitherAllocatesNorLocks) {
             player.render(0.005, 64);
         }
     }
+}
+
+TEST(EditionRealTime, LeavesAChipThatAControllerChoosesToTheMainThread) {
+    EditionPlayer player(Edition::vantor5);
+    ASSERT_NE(player.get("FltrIC", "Chip"), 0.0f);
+    MidiAssignMap& map = player.engine.getInstanceRecord()->preferences->getMidiAssignMap();
+    map.addAssign({.controller = 74,
+                   .parameter = player.engine.getParameterIndex("FltrIC", "Chip"),
+                   .mode = MidiAssignMode::normal,
+                   .type = MidiAssignType::continuous7bit});
+    player.engine.renderWatchdog();
+    expectNoCalls([&] {
+        const AM_STD::AudioThreadScope audioThread;
+        player.engine.handleMidiLearn(0, 74, 0, 0);
+    });
+    player.engine.renderWatchdog();
+    EXPECT_EQ(player.get("FltrIC", "Chip"), 0.0f);
+    map.removeAllAssigns();
 }
