@@ -260,7 +260,8 @@ TEST_F(Formats, SurviveDamagedStates) {
     Vst3Instance vst3Instance(vst3, "Vantor-1");
     Vst2Instance vst2Instance(std::string(VANTOR_VST) + "Vantor-5.so");
     const std::string whole = vst3Instance.saveState();
-    const std::string bank = makeVst2File(vst2Instance.saveState(), "FBCh", 160);
+    const std::string chunk = vst2Instance.saveState();
+    const std::string bank = makeVst2File(chunk, "FBCh", 160);
     vst3Instance.activate(sampleRate, 64);
     vst2Instance.activate(sampleRate, 64);
     std::minstd_rand random(7);
@@ -269,6 +270,7 @@ TEST_F(Formats, SurviveDamagedStates) {
         vst3Instance.noteOn(0, 40 + i % 40, 0.5f);
         vst3Instance.process(64);
         vst2Instance.loadState(damage(bank, random));
+        vst2Instance.loadState(makeVst2File(damage(chunk, random), "FBCh", 160));
         vst2Instance.midi(0, 0x90, static_cast<uint8_t>(40 + i % 40), 64);
         vst2Instance.process(64);
     }
