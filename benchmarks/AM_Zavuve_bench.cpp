@@ -1,6 +1,6 @@
 // What the tape machine costs.
 #include "Loads.h"
-#include "ObjectLibrary/AM_Zavuve.h"
+#include "ObjectLibrary/tape/AM_Zavuve.h"
 
 namespace {
 

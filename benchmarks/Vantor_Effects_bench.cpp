@@ -1,11 +1,11 @@
 // What each effect costs.
 #include "Loads.h"
-#include "Projects/Vantor/AM_DistortionBrannock.h"
-#include "Projects/Vantor/Brannock_Reverb.h"
-#include "Projects/Vantor/Vantor_Buckets.h"
-#include "Projects/Vantor/Vantor_Conditioner.h"
-#include "Projects/Vantor/Vantor_EQ.h"
-#include "Projects/Vantor/Vantor_Wavefolder.h"
+#include "Projects/Vantor/effects/AM_DistortionBrannock.h"
+#include "Projects/Vantor/effects/Brannock_Reverb.h"
+#include "Projects/Vantor/effects/Vantor_Buckets.h"
+#include "Projects/Vantor/effects/Vantor_Conditioner.h"
+#include "Projects/Vantor/effects/Vantor_EQ.h"
+#include "Projects/Vantor/effects/Vantor_Wavefolder.h"
 
 #include <utility>
 #include <vector>

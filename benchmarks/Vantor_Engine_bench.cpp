@@ -1,9 +1,9 @@
 // What whole instruments cost. "load" is the share of one core that an instance takes at best, and
 // "first" the most that any block takes while an instance starts to play, both as parts of the time
 // that the blocks last.
-#include "AudioModulesFrame/AM_GridStructure.h"
-#include "AudioModulesFrame/AM_ParaMan.h"
-#include "Projects/Vantor/BuiltInPresets.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
+#include "AudioModulesFrame/stock/AM_GridStructure.h"
+#include "Projects/Vantor/editions/BuiltInPresets.h"
 #include "support/EditionPlayer.h"
 
 #include <benchmark/benchmark.h>

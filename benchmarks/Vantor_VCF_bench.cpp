@@ -1,5 +1,5 @@
 // What filter and amplifier cost: "load" is the share of one core that they take at best.
-#include "Projects/Vantor/Vantor_VCF.h"
+#include "Projects/Vantor/filter/Vantor_VCF.h"
 #include "support/RenderHarness.h"
 
 #include <benchmark/benchmark.h>

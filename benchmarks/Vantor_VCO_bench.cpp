@@ -1,6 +1,6 @@
 // What the oscillators cost: "load" is the share of one core that they take at best.
-#include "Projects/Vantor/Vantor_VCO1.h"
-#include "Projects/Vantor/Vantor_VCO5.h"
+#include "Projects/Vantor/oscillators/Vantor_VCO1.h"
+#include "Projects/Vantor/oscillators/Vantor_VCO5.h"
 #include "support/Oscillators.h"
 
 #include <benchmark/benchmark.h>

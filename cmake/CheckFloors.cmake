@@ -1,55 +1,52 @@
-# Checks every #include below src/: a folder may include itself and what stands on a lower floor.
-set(floors
-    "0:Platform" "0:PluginABI"
-    "1:AM_STD"
-    "2:AM_Files"
-    "3:AudioModulesFrame"
-    "4:ObjectLibrary" "4:ObjectLibrary/MidiModules"
-    "5:Projects/Vantor"
-    "6:AM_View"
-    "7:presets" "7:soundsets" "7:wavetables"
-    "8:AM_View/Controls"
-    "9:AM_CLAP" "9:AM_VST3" "9:AM_VST" "9:AM_VST/common" "9:AM_AAX")
+# Checks every #include below src/ against the floors and rooms of Rooms.cmake.
+cmake_minimum_required(VERSION 3.25)
 
-# The folder in the list that a path lies in, and its floor.
-function(locate path folder floor)
-    set(best "")
-    set(level -1)
-    foreach(entry IN LISTS floors)
-        string(REPLACE ":" ";" entry "${entry}")
-        list(GET entry 1 name)
-        string(LENGTH "${name}" length)
-        string(LENGTH "${best}" bestLength)
-        string(FIND "${path}" "${name}/" at)
-        if(at EQUAL 0 AND length GREATER bestLength)
-            set(best "${name}")
-            list(GET entry 0 level)
-        endif()
+# Gives each room a height (its folder's floor, then its own) and a circle of rooms that it knows.
+function(folder floor path)
+    math(EXPR height "${floor} * 100")
+    foreach(storey IN ITEMS . ${ARGN})
+        string(REPLACE "|" ";" circles "${storey}")
+        foreach(circle IN LISTS circles)
+            string(REPLACE "+" ";" rooms "${circle}")
+            foreach(room IN LISTS rooms)
+                string(REGEX REPLACE "/\\.$" "" place "${path}/${room}")
+                set(folder_${place} ${path} PARENT_SCOPE)
+                set(floor_${place} ${floor} PARENT_SCOPE)
+                set(height_${place} ${height} PARENT_SCOPE)
+                set(circle_${place} "${path}/${circle}" PARENT_SCOPE)
+            endforeach()
+        endforeach()
+        math(EXPR height "${height} + 1")
     endforeach()
-    set(${folder} "${best}" PARENT_SCOPE)
-    set(${floor} ${level} PARENT_SCOPE)
+endfunction()
+include(${CMAKE_CURRENT_LIST_DIR}/Rooms.cmake)
+
+function(check_include source room path)
+    get_filename_component(other "${path}" DIRECTORY)
+    if(NOT DEFINED height_${other})
+        message(SEND_ERROR "src/${source} includes \"${path}\": name a room's file from src/")
+    elseif(path MATCHES "/AM_AudioManager\\.h$" AND source MATCHES "^(AM_View/Controls|presets)/")
+        message(SEND_ERROR "src/${source} must reach the engine through the view interface")
+    elseif(NOT (floor_${other} LESS floor_${room} OR circle_${other} STREQUAL circle_${room}
+           OR (folder_${other} STREQUAL folder_${room} AND height_${other} LESS height_${room})))
+        message(SEND_ERROR "src/${source} may not include \"${path}\": it is not below it")
+    endif()
 endfunction()
 
 file(GLOB_RECURSE sources RELATIVE ${SOURCE} ${SOURCE}/*.h ${SOURCE}/*.cpp)
 foreach(source IN LISTS sources)
-    locate("${source}" folder floor)
-    file(STRINGS ${SOURCE}/${source} includes REGEX "^ *# *include +\"")
+    get_filename_component(room "${source}" DIRECTORY)
+    if(NOT DEFINED height_${room})
+        message(SEND_ERROR "src/${room} is no room of cmake/Rooms.cmake")
+        continue()
+    endif()
+    file(STRINGS ${SOURCE}/${source} includes REGEX "^ *# *include ")
     foreach(line IN LISTS includes)
-        string(REGEX REPLACE ".*\"(.*)\".*" "\\1" path "${line}")
-        locate("${path}" otherFolder otherFloor)
-        if(path MATCHES "^\\.\\./")
-            message(SEND_ERROR "src/${source} includes \"${path}\": name it from src/")
-        elseif(otherFloor GREATER_EQUAL floor AND NOT otherFolder STREQUAL folder
-               AND NOT otherFolder STREQUAL "${folder}/common")
-            message(SEND_ERROR "src/${source} (floor ${floor}) may not include \"${path}\" "
-                               "(floor ${otherFloor})")
+        if(line MATCHES "include +\"([^\"]*)\"")
+            check_include(${source} ${room} ${CMAKE_MATCH_1})
+        elseif(floor_${room} GREATER 0
+               AND line MATCHES "<(unistd|dlfcn|fcntl|poll|pthread|sched|spawn|pwd|sys/|xcb/|xkb)")
+            message(SEND_ERROR "src/${source} includes a system header; only Platform does: ${line}")
         endif()
     endforeach()
-    if(floor GREATER 0)
-        file(STRINGS ${SOURCE}/${source} system
-             REGEX "^ *# *include +<(unistd|dlfcn|fcntl|poll|pthread|sched|pwd|sys/|xcb/)")
-        if(system)
-            message(SEND_ERROR "src/${source} includes a system header; only Platform does: ${system}")
-        endif()
-    endif()
 endforeach()

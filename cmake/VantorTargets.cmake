@@ -6,35 +6,68 @@ target_compile_options(VantorOptions INTERFACE
     -Wall -Wextra -Werror -Wno-unused-parameter -fno-math-errno -fno-trapping-math)
 if(VANTOR_SANITIZE)
     target_compile_options(VantorOptions INTERFACE
-        -fsanitize=${VANTOR_SANITIZE} -fno-omit-frame-pointer)
+        -fsanitize=${VANTOR_SANITIZE} -fno-sanitize-recover=undefined -fno-omit-frame-pointer -g1)
     target_link_options(VantorOptions INTERFACE -fsanitize=${VANTOR_SANITIZE})
 endif()
 if(VANTOR_PARTIAL)
     target_link_options(VantorOptions INTERFACE -no-pie -Wl,--unresolved-symbols=ignore-all)
 endif()
 
-# Sources below the folder itself, without its sub-folders. Files named *_AVX2.cpp hold the
-# kernels for processors with AVX2 and FMA; they are chosen at run time.
-function(vantor_sources result)
-    file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+# Keeps the checkout's place out of the library, so that checkouts share the compiler's cache.
+target_compile_options(VantorOptions INTERFACE -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
+add_link_options(-fuse-ld=lld)
+
+# The files that match the pattern in this folder and in its rooms. A sub-folder with a
+# CMakeLists.txt of its own is no room.
+function(vantor_glob result pattern)
+    file(GLOB sources CONFIGURE_DEPENDS ${pattern} */${pattern})
+    file(GLOB others */CMakeLists.txt)
+    foreach(other IN LISTS others)
+        get_filename_component(other ${other} DIRECTORY)
+        file(GLOB theirs ${other}/${pattern})
+        list(REMOVE_ITEM sources ${theirs})
+    endforeach()
     if(VANTOR_SKIP)
         list(FILTER sources EXCLUDE REGEX "${VANTOR_SKIP}")
     endif()
-    foreach(source IN LISTS sources)
-        if(source MATCHES "_AVX2\\.cpp$")
-            set_source_files_properties(${source} PROPERTIES COMPILE_OPTIONS "-mavx2;-mfma")
-        endif()
-    endforeach()
     set(${result} ${sources} PARENT_SCOPE)
 endfunction()
 
-# vantor_library(NAME [DEPENDS our folders...] [LIBRARIES packages...])
+# vantor_batches(TARGET [APART file names...]): compiles each room's sources in batches of eight.
+# Files named *_AVX2.cpp hold the kernels for processors with AVX2 and FMA, which are chosen at run
+# time. They stay apart, as do modules, which all call their table `parameters` and name its rows
+# alike, and the files that are named here.
+function(vantor_batches target)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "APART")
+    set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
+    get_target_property(sources ${target} SOURCES)
+    foreach(source IN LISTS sources)
+        get_filename_component(source ${source} ABSOLUTE)
+        get_filename_component(name ${source} NAME)
+        get_filename_component(room ${source} DIRECTORY)
+        get_filename_component(room ${room} NAME)
+        file(STRINGS ${source} isModule LIMIT_COUNT 1
+             REGEX "^(constexpr .* parameters(\\[| =)|enum Parameter )")
+        if(name MATCHES "_AVX2\\.cpp$")
+            set_source_files_properties(${source} PROPERTIES COMPILE_OPTIONS "-mavx2;-mfma")
+        elseif(NOT isModule AND NOT name IN_LIST arg_APART)
+            math(EXPR batch "(${count_${room}} + 0) / 8")
+            math(EXPR count_${room} "${count_${room}} + 1")
+            set_source_files_properties(${source} PROPERTIES UNITY_GROUP ${room}_${batch})
+        endif()
+    endforeach()
+    # A batch includes sources, and GCC takes their file-local types for a header's.
+    target_compile_options(${target} PRIVATE -Wno-subobject-linkage)
+endfunction()
+
+# vantor_library(NAME [DEPENDS our folders...] [LIBRARIES packages...] [APART file names...])
 function(vantor_library name)
-    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "DEPENDS;LIBRARIES")
-    vantor_sources(sources)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "DEPENDS;LIBRARIES;APART")
+    vantor_glob(sources *.cpp)
     if(sources)
         add_library(${name} STATIC ${sources})
         target_link_libraries(${name} PUBLIC VantorOptions ${arg_DEPENDS} ${arg_LIBRARIES})
+        vantor_batches(${name} APART ${arg_APART})
         add_dependencies(${name} CheckFloors)
     else()
         add_library(${name} INTERFACE)
@@ -55,19 +88,38 @@ function(vantor_copies name)
     add_custom_target(${name} ALL DEPENDS ${copies})
 endfunction()
 
-# vantor_tests(LIBRARIES...): every *_test.cpp of the folder becomes a program and a test.
+# vantor_test_program(NAME SOURCES... LIBRARIES...): a program whose cases are tests of their own.
+function(vantor_test_program name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;LIBRARIES")
+    add_executable(${name} ${arg_SOURCES})
+    target_link_libraries(${name} PRIVATE TestMain ${arg_LIBRARIES})
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+    vantor_batches(${name})
+    gtest_discover_tests(${name} TEST_PREFIX ${name}/ DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+        NO_PRETTY_VALUES PROPERTIES TIMEOUT 300)
+endfunction()
+
+# vantor_tests(LIBRARIES...): the *_test.cpp of this folder, and those of each of its rooms, become
+# one program, named by their path: tests/AM_View/core gives AM_View_core_tests. The real-time tests
+# replace the allocator, so each is a program of its own. The programs' names go to `programs`.
 function(vantor_tests)
-    file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*_test.cpp)
-    if(VANTOR_SKIP)
-        list(FILTER sources EXCLUDE REGEX "${VANTOR_SKIP}")
-    endif()
+    vantor_glob(sources *_test.cpp)
+    set(names "")
     foreach(source IN LISTS sources)
-        get_filename_component(name ${source} NAME_WE)
-        add_executable(${name} ${source})
-        target_link_libraries(${name} PRIVATE ${ARGN} GTest::gtest GTest::gmock GTest::gtest_main)
-        add_test(NAME ${name} COMMAND ${name})
-        set_tests_properties(${name} PROPERTIES TIMEOUT 300)
+        cmake_path(GET source PARENT_PATH folder)
+        cmake_path(RELATIVE_PATH folder BASE_DIRECTORY ${CMAKE_SOURCE_DIR}/tests)
+        string(REPLACE "/" "_" name ${folder}_tests)
+        if(source MATCHES "RealTime_test")
+            cmake_path(GET source STEM name)
+        endif()
+        list(APPEND names ${name})
+        list(APPEND sources_${name} ${source})
     endforeach()
+    list(REMOVE_DUPLICATES names)
+    foreach(name IN LISTS names)
+        vantor_test_program(${name} SOURCES ${sources_${name}} LIBRARIES ${ARGN})
+    endforeach()
+    set(programs ${names} PARENT_SCOPE)
 endfunction()
 
 # Fails the build when a folder includes one that stands above it or beside it.

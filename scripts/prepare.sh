@@ -4,6 +4,7 @@
 set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 cd "$root"
+export CCACHE_BASEDIR=$root
 
 say() { printf '\033[1m%s\033[0m\n' "$*" >&2; }
 
@@ -23,15 +24,32 @@ installPackages() {
         apt-get install -y -qq --no-install-recommends "${missing[@]}" >&2
 }
 
-# build TARGET...: configures once and builds the named targets, or everything.
+# build TARGET...: configures once and builds the named targets, or everything; `preset` may name
+# another kind of build than the release.
 build() {
     installPackages
-    [ -f build/build.ninja ] || cmake --preset release >&2
+    local folder=build${preset:+-$preset}
+    [ -f "$folder/build.ninja" ] || cmake --preset "${preset:-release}" >&2
     say "Building${*:+ $*}"
     if [ -t 2 ]; then
-        cmake --build build --parallel ${*:+--target "$@"} >&2
+        cmake --build "$folder" --parallel "$(nproc)" ${*:+--target "$@"} >&2
     else
-        NINJA_STATUS='[%f/%t] ' cmake --build build --parallel ${*:+--target "$@"} 2>&1 |
-            awk '!/^\[[0-9]+\/[0-9]+\]/ || NR % 50 == 1' >&2
+        NINJA_STATUS='[%f/%t] ' cmake --build "$folder" --parallel "$(nproc)" ${*:+--target "$@"} 2>&1 |
+            showEveryTenthStep
     fi
+}
+
+showEveryTenthStep() {
+    local line steps=0
+    while IFS= read -r line; do
+        if [[ $line != \[[0-9]* ]] || ((steps++ % 10 == 0)); then printf '%s\n' "$line" >&2; fi
+    done
+}
+
+# answerHelp TEXT ARGUMENT...: with --help among the arguments, shows the text and ends the script.
+answerHelp() {
+    local argument
+    for argument in "${@:2}"; do
+        case $argument in -h | --help) printf '%s\n' "$1" && exit 0 ;; esac
+    done
 }

@@ -1,7 +1,7 @@
 // From the plain functions of the host's tables to the members of our objects.
 #pragma once
 
-#include "AudioModulesFrame/HostGuard.h"
+#include "AudioModulesFrame/basics/HostGuard.h"
 #include "PluginABI/clap_abi.h"
 
 #include <type_traits>

@@ -2,12 +2,12 @@
 #include "AM_CLAP/AM_CLAP_Plugin.h"
 #include "AM_CLAP/AM_CLAP_PresetDiscovery.h"
 #include "AM_CLAP/AM_CLAP_StateConverter.h"
-#include "AudioModulesFrame/AM_PluginDefinition.h"
-#include "AudioModulesFrame/AM_PluginIdentifiers.h"
-#include "AudioModulesFrame/HostGuard.h"
+#include "AudioModulesFrame/basics/HostGuard.h"
+#include "AudioModulesFrame/description/AM_PluginDefinition.h"
+#include "AudioModulesFrame/hosts/AM_PluginIdentifiers.h"
 #include "Platform/AM_Platform.h"
 #include "PluginABI/clap_abi.h"
-#include "Projects/Vantor/ProductRecords.h"
+#include "Projects/Vantor/common/ProductRecords.h"
 
 #include <array>
 #include <cstdint>

@@ -4,7 +4,7 @@
 #include "AM_CLAP/AM_CLAP_ParameterChanges.h"
 #include "AM_CLAP/AM_CLAP_Transport.h"
 #include "AM_STD/AM_Trace.h"
-#include "AudioModulesFrame/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "AM_CLAP/AM_CLAP_Notes.h"
-#include "AudioModulesFrame/AM_MidiEvent.h"
+#include "AudioModulesFrame/basics/AM_MidiEvent.h"
 #include "PluginABI/clap_abi.h"
 
 #include <cstdint>

@@ -1,6 +1,6 @@
 #include "AM_CLAP/AM_CLAP_Host.h"
 
-#include "AM_STD/AM_Trace.h"
+#include "AM_STD/AM_TraceFormat.h"
 
 #include <algorithm>
 #include <array>

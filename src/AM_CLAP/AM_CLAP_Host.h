@@ -1,7 +1,7 @@
 // The host as one plug-in instance sees it: who it is, what it offers, and which thread is which.
 #pragma once
 
-#include "AudioModulesFrame/AM_SharedRing.h"
+#include "AudioModulesFrame/basics/AM_SharedRing.h"
 #include "PluginABI/clap_abi.h"
 
 #include <atomic>

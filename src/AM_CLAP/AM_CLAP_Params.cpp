@@ -1,7 +1,7 @@
 #include "AM_CLAP/AM_CLAP_Params.h"
 
 #include "AM_Files/AM_String.h"
-#include "AudioModulesFrame/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // The published parameters as CLAP hosts list, show and read them.
 #pragma once
 
-#include "AudioModulesFrame/HostParameters.h"
+#include "AudioModulesFrame/hosts/HostParameters.h"
 #include "PluginABI/clap_abi.h"
 
 #include <cstdint>

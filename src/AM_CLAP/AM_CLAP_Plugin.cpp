@@ -1,8 +1,8 @@
 // The life of an instance, its blocks, and what the engine has to say to the host.
 #include "AM_CLAP/AM_CLAP_Plugin.h"
 
-#include "AM_STD/AM_Trace.h"
-#include "AudioModulesFrame/AM_ParaMan.h"
+#include "AM_STD/AM_TraceFormat.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include <algorithm>
 #include <cmath>

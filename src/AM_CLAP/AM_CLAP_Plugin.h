@@ -11,7 +11,7 @@
 #include "AM_CLAP/AM_CLAP_RemoteControls.h"
 #include "AM_CLAP/AM_CLAP_Transport.h"
 #include "PluginABI/clap_abi.h"
-#include "Projects/Vantor/Vantor1_AudioMan.h"
+#include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
 #include <atomic>
 #include <chrono>

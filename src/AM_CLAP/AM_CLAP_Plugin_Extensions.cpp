@@ -2,7 +2,7 @@
 #include "AM_CLAP/AM_CLAP_Plugin.h"
 #include "AM_CLAP/AM_CLAP_State.h"
 #include "AM_STD/AM_Trace.h"
-#include "AudioModulesFrame/HostState.h"
+#include "AudioModulesFrame/hosts/HostState.h"
 
 #include <filesystem>
 #include <string_view>

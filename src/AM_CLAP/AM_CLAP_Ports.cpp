@@ -2,7 +2,7 @@
 
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
-#include "AudioModulesFrame/AM_PluginDefinition.h"
+#include "AudioModulesFrame/description/AM_PluginDefinition.h"
 
 #include <algorithm>
 #include <array>

@@ -4,13 +4,13 @@
 #include "AM_Files/AM_FileView.h"
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Text.h"
-#include "AM_STD/AM_Trace.h"
-#include "AudioModulesFrame/AM_Parser.h"
-#include "AudioModulesFrame/AM_PluginDefinition.h"
-#include "AudioModulesFrame/AM_PluginIdentifiers.h"
-#include "AudioModulesFrame/HostGuard.h"
+#include "AM_STD/AM_TraceFormat.h"
+#include "AudioModulesFrame/basics/HostGuard.h"
+#include "AudioModulesFrame/description/AM_PluginDefinition.h"
+#include "AudioModulesFrame/formats/AM_Parser.h"
+#include "AudioModulesFrame/hosts/AM_PluginIdentifiers.h"
 #include "Platform/AM_Platform.h"
-#include "Projects/Vantor/ProductRecords.h"
+#include "Projects/Vantor/common/ProductRecords.h"
 
 #include <filesystem>
 

@@ -1,8 +1,8 @@
 #include "AM_CLAP/AM_CLAP_RemoteControls.h"
 
 #include "AM_Files/AM_String.h"
-#include "AudioModulesFrame/AM_AudioManager.h"
-#include "AudioModulesFrame/AM_ControllerPages.h"
+#include "AudioModulesFrame/description/AM_ControllerPages.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,6 +1,6 @@
 #include "AM_CLAP/AM_CLAP_State.h"
 
-#include "AudioModulesFrame/HostState.h"
+#include "AudioModulesFrame/hosts/HostState.h"
 
 #include <array>
 

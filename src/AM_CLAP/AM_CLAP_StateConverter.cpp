@@ -1,8 +1,8 @@
 #include "AM_CLAP/AM_CLAP_StateConverter.h"
 
 #include "AM_CLAP/AM_CLAP_State.h"
-#include "AudioModulesFrame/AM_PluginDefinition.h"
-#include "AudioModulesFrame/AM_PluginIdentifiers.h"
+#include "AudioModulesFrame/description/AM_PluginDefinition.h"
+#include "AudioModulesFrame/hosts/AM_PluginIdentifiers.h"
 
 #include <array>
 

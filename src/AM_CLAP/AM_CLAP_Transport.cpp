@@ -1,6 +1,6 @@
 #include "AM_CLAP/AM_CLAP_Transport.h"
 
-#include "AudioModulesFrame/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <utility>
 

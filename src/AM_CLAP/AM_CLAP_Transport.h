@@ -1,7 +1,7 @@
 // The host's transport, as the engine's clock wants to hear of it.
 #pragma once
 
-#include "AudioModulesFrame/HostTransport.h"
+#include "AudioModulesFrame/hosts/HostTransport.h"
 #include "PluginABI/clap_abi.h"
 
 #include <cstdint>

@@ -2,7 +2,7 @@
 
 #include "AM_Files/AM_DataFolder.h"
 #include "AM_Files/AM_String.h"
-#include "AM_STD/AM_Trace.h"
+#include "AM_STD/AM_TraceFormat.h"
 #include "Platform/AM_Platform.h"
 
 #include <vector>

@@ -1,7 +1,7 @@
 // What folder and zip archives share, and which of them a path needs.
 #include "AM_Files/AM_FileArchive.h"
 
-#include "AM_STD/AM_Trace.h"
+#include "AM_STD/AM_TraceFormat.h"
 
 #include <algorithm>
 #include <cerrno>

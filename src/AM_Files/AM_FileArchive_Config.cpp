@@ -1,7 +1,7 @@
 // What an archive says about itself in "config.json": read into its user data, or checked.
 #include "AM_Files/AM_FileArchive.h"
 #include "AM_Files/AM_String.h"
-#include "AM_STD/AM_Trace.h"
+#include "AM_STD/AM_TraceFormat.h"
 
 #include <algorithm>
 #include <fmt/ranges.h>

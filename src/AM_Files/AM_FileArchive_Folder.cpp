@@ -1,6 +1,6 @@
 // A folder tree read as an archive.
 #include "AM_Files/AM_FileArchive.h"
-#include "AM_STD/AM_Trace.h"
+#include "AM_STD/AM_TraceFormat.h"
 
 #include <zlib.h>
 

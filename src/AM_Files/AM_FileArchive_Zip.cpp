@@ -1,6 +1,6 @@
 // Zip files read and written through libzip.
 #include "AM_Files/AM_FileArchive.h"
-#include "AM_STD/AM_Trace.h"
+#include "AM_STD/AM_TraceFormat.h"
 
 #include <algorithm>
 #include <exception>

@@ -1,6 +1,6 @@
 #include "AM_Files/AM_FileView.h"
 
-#include "AM_STD/AM_Trace.h"
+#include "AM_STD/AM_TraceFormat.h"
 
 #include <cerrno>
 #include <cstdio>

@@ -1,6 +1,6 @@
 #include "AM_Files/AM_FilesystemSupport.h"
 
-#include "AM_STD/AM_Trace.h"
+#include "AM_STD/AM_TraceFormat.h"
 #include "Platform/AM_Platform.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 #include "AM_Files/AM_String.h"
 
 #include "AM_STD/AM_Format.h"
-#include "AM_STD/AM_Trace.h"
+#include "AM_STD/AM_TraceFormat.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,6 +1,6 @@
 #include "AM_Files/FolderMap.h"
 
-#include "AM_STD/AM_Trace.h"
+#include "AM_STD/AM_TraceFormat.h"
 
 #include <algorithm>
 

@@ -4,13 +4,9 @@
 #include "AM_STD/AM_Format.h"
 
 #include <filesystem>
-#include <fmt/format.h>
 #include <optional>
-#include <ostream>
 #include <source_location>
 #include <string>
-#include <system_error>
-#include <utility>
 
 namespace AM_STD {
 
@@ -33,42 +29,6 @@ void trace(std::string_view pattern, const Args&... args) {
 
 // Writes the text as it stands: a percent sign in it is no conversion.
 void traceText(std::string_view text);
-
-// What the {fmt} patterns print for the program's own types: paths and error codes as plain text.
-template <typename T>
-decltype(auto) loggable(const T& value) {
-    if constexpr (std::is_same_v<T, std::filesystem::path>)
-        return std::string(value.native());
-    else if constexpr (std::is_same_v<T, std::error_code>)
-        return value.message();
-    else
-        return (value);
-}
-template <typename T>
-using Loggable = std::remove_cvref_t<decltype(loggable(std::declval<const T&>()))>;
-template <typename... Args>
-using LogPattern = fmt::format_string<Loggable<std::type_identity_t<Args>>...>;
-
-template <typename... Args>
-std::string formatLogText(LogPattern<Args...> pattern, const Args&... args) {
-    return fmt::vformat(pattern, fmt::make_format_args(loggable(args)...));
-}
-
-// traceFormat("ERROR: could not open {} - {}", path, errorCode); the pattern is checked by the
-// compiler. Not for the audio thread.
-template <typename... Args>
-void traceFormat(LogPattern<Args...> pattern, const Args&... args) {
-    traceText(formatLogText<Args...>(pattern, args...));
-}
-
-// The same line, written to the stream and ended with a line feed when there is one.
-template <typename... Args>
-void printFormat(std::ostream* stream, LogPattern<Args...> pattern, const Args&... args) {
-    if (stream)
-        *stream << formatLogText<Args...>(pattern, args...) << '\n';
-    else
-        traceFormat<Args...>(pattern, args...);
-}
 
 // Writes the calling thread's stack, one line per call.
 void printStackTrace();

@@ -1,9 +1,9 @@
 #include "AM_VST/AM_VST_Edit.h"
 
 #include "AM_STD/AM_Trace.h"
-#include "soundsets/AM_Exception.h"
-#include "soundsets/ControllerAssignmentChunk.h"
-#include "soundsets/NKS_HostProperties.h"
+#include "soundsets/nks/AM_Exception.h"
+#include "soundsets/nks/ControllerAssignmentChunk.h"
+#include "soundsets/nks/NKS_HostProperties.h"
 
 #include <cstring>
 

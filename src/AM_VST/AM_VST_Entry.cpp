@@ -1,7 +1,7 @@
 // Where VST 2 hosts enter the library. The edition follows from the name of the library's file,
 // which is why each edition has a copy of its own.
 #include "AM_VST/AM_VST_Edit.h"
-#include "AudioModulesFrame/HostGuard.h"
+#include "AudioModulesFrame/basics/HostGuard.h"
 #include "Platform/AM_Platform.h"
 
 #include <memory>

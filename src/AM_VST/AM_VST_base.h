@@ -2,8 +2,8 @@
 #pragma once
 
 #include "AM_VST/common/AudioEffect.h"
-#include "AudioModulesFrame/HostParameters.h"
-#include "Projects/Vantor/Vantor1_AudioMan.h"
+#include "AudioModulesFrame/hosts/HostParameters.h"
+#include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
 #include <array>
 #include <atomic>

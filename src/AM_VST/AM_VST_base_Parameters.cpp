@@ -3,8 +3,8 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_VST/AM_VST_base.h"
-#include "AudioModulesFrame/AM_Messages.h"
-#include "AudioModulesFrame/HostState.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AudioModulesFrame/hosts/HostState.h"
 #include "Platform/AM_Platform.h"
 
 using namespace std::chrono_literals;

@@ -1,8 +1,8 @@
 // The audio side of a VST 2 instance: blocks, MIDI events, the host's transport.
 #include "AM_STD/AM_Trace.h"
 #include "AM_VST/AM_VST_base.h"
-#include "AudioModulesFrame/AM_GlobalData.h"
-#include "AudioModulesFrame/HostTransport.h"
+#include "AudioModulesFrame/basics/AM_GlobalData.h"
+#include "AudioModulesFrame/hosts/HostTransport.h"
 
 #include <algorithm>
 

@@ -4,9 +4,9 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_VST3/AM_VST3_Stream.h"
-#include "AudioModulesFrame/AM_PluginIdentifiers.h"
-#include "AudioModulesFrame/HostGuard.h"
-#include "Projects/Vantor/ProductRecords.h"
+#include "AudioModulesFrame/basics/HostGuard.h"
+#include "AudioModulesFrame/hosts/AM_PluginIdentifiers.h"
+#include "Projects/Vantor/common/ProductRecords.h"
 
 #include <algorithm>
 #include <atomic>

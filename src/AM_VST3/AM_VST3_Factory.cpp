@@ -2,7 +2,7 @@
 #include "AM_VST3/AM_VST3_Compatibility.h"
 #include "AM_VST3/AM_VST3_Processor.h"
 #include "AM_VST3/Vst3SdkGaps.h"
-#include "AudioModulesFrame/AM_PluginIdentifiers.h"
+#include "AudioModulesFrame/hosts/AM_PluginIdentifiers.h"
 
 #include <cstring>
 #include <memory>

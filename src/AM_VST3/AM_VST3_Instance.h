@@ -5,7 +5,7 @@
 #include "AM_VST3/AM_VST3_Parameters.h"
 #include "AM_VST3/AM_VST3_RunLoop.h"
 #include "AM_VST3/AM_VST3_Values.h"
-#include "Projects/Vantor/Vantor1_AudioMan.h"
+#include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
 #include <chrono>
 #include <string>

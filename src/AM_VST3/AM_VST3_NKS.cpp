@@ -3,7 +3,7 @@
 #include "AM_VST3/AM_VST3_NKSMetadata.h"
 #include "AM_VST3/AM_VST3_Processor.h"
 #include "AM_VST3/AM_VST3_Stream.h"
-#include "soundsets/NKS_HostProperties.h"
+#include "soundsets/nks/NKS_HostProperties.h"
 
 using namespace Steinberg;
 

@@ -1,7 +1,7 @@
 // What an NKS controller learns about an instance: its parameters, and two ways to reach them.
 #pragma once
 
-#include "soundsets/NKS_ParameterMetadata.h"
+#include "soundsets/nks/NKS_ParameterMetadata.h"
 
 class AM_AudioMan;
 

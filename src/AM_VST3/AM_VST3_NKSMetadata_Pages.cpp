@@ -1,8 +1,8 @@
 // Where the user of an NKS controller finds the parameters: on pages of knobs, and by module.
 #include "AM_VST3/AM_VST3_NKSMetadata.h"
-#include "AudioModulesFrame/AM_AudioManager.h"
-#include "AudioModulesFrame/AM_AudioObject.h"
-#include "AudioModulesFrame/AM_ControllerPages.h"
+#include "AudioModulesFrame/description/AM_ControllerPages.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/modules/AM_AudioObject.h"
 
 #include <algorithm>
 

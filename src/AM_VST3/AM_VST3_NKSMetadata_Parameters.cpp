@@ -2,7 +2,7 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_VST3/AM_VST3_NKSMetadata.h"
-#include "AudioModulesFrame/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <algorithm>
 #include <cctype>

@@ -1,6 +1,6 @@
 #include "AM_VST3/AM_VST3_Notes.h"
 
-#include "AudioModulesFrame/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <algorithm>
 #include <cmath>

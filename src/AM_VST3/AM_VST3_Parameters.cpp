@@ -4,7 +4,7 @@
 #include "AM_VST3/AM_VST3_ParameterIds.h"
 #include "AM_VST3/AM_VST3_Text.h"
 #include "AM_VST3/TolvaneParameter.h"
-#include "AudioModulesFrame/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <algorithm>
 #include <charconv>
@@ -15,11 +15,11 @@ using Steinberg::Vst::ParameterInfo;
 
 namespace {
 
-constexpr int32_t lastMidiValue = 127;
+constexpr int32_t lastMidiStep = 127;
 
 // The number that a MIDI parameter shows.
 int toMidiValue(double normalized) {
-    return static_cast<int>(std::floor(normalized * lastMidiValue + 0.5));
+    return static_cast<int>(std::floor(normalized * lastMidiStep + 0.5));
 }
 
 ParameterInfo describeMidiValue(uint32_t id, const std::string& title,
@@ -28,7 +28,7 @@ ParameterInfo describeMidiValue(uint32_t id, const std::string& title,
     info.id = id;
     AM_VST3_copyText(title, info.title);
     AM_VST3_copyText(shortTitle, info.shortTitle);
-    info.stepCount = lastMidiValue;
+    info.stepCount = lastMidiStep;
     info.unitId = Steinberg::Vst::kRootUnitId;
     info.flags = flags;
     return info;
@@ -114,7 +114,7 @@ std::optional<double> AM_VST3_Parameters::parseText(uint32_t id, const std::stri
         std::from_chars(text.data(), text.data() + text.size(), value).ec == std::errc();
     if (!isNumber || (!ParameterId::isController(id) && id != ParameterId::program))
         return {};
-    return std::clamp(value, 0, lastMidiValue) / double{lastMidiValue};
+    return std::clamp(value, 0, lastMidiStep) / double{lastMidiStep};
 }
 
 double AM_VST3_Parameters::toPlain(uint32_t id, double normalized) const {
@@ -126,5 +126,5 @@ double AM_VST3_Parameters::toPlain(uint32_t id, double normalized) const {
 double AM_VST3_Parameters::toNormalized(uint32_t id, double plain) const {
     if (const ParamInfo* parameter = findPublished(id))
         return TolvaneParameter(*parameter).toNormalized(plain);
-    return std::clamp(plain / lastMidiValue, 0.0, 1.0);
+    return std::clamp(plain / lastMidiStep, 0.0, 1.0);
 }

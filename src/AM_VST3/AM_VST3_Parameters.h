@@ -1,7 +1,7 @@
 // The list of parameters that a VST 3 host sees, with their names and texts.
 #pragma once
 
-#include "AudioModulesFrame/HostParameters.h"
+#include "AudioModulesFrame/hosts/HostParameters.h"
 
 #include <cstdint>
 #include <optional>

@@ -1,8 +1,8 @@
 // One block of a VST 3 host.
 #include "AM_STD/AM_Trace.h"
 #include "AM_VST3/AM_VST3_Processor.h"
-#include "AudioModulesFrame/AM_GlobalData.h"
-#include "AudioModulesFrame/HostTransport.h"
+#include "AudioModulesFrame/basics/AM_GlobalData.h"
+#include "AudioModulesFrame/hosts/HostTransport.h"
 
 #include <algorithm>
 #include <pluginterfaces/vst/ivstprocesscontext.h>

@@ -4,7 +4,7 @@
 #include "AM_VST3/AM_VST3_Instance.h"
 #include "AM_VST3/AM_VST3_NKS.h"
 #include "AM_VST3/AM_VST3_Notes.h"
-#include "AudioModulesFrame/HostGuard.h"
+#include "AudioModulesFrame/basics/HostGuard.h"
 
 #include <atomic>
 #include <cstdint>

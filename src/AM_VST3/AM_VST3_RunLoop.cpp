@@ -1,6 +1,6 @@
 #include "AM_VST3/AM_VST3_RunLoop.h"
 
-#include "AudioModulesFrame/HostGuard.h"
+#include "AudioModulesFrame/basics/HostGuard.h"
 #include "Platform/AM_EventLoop.h"
 
 void AM_VST3_RunLoop::start(Steinberg::FUnknown* host) {

@@ -1,7 +1,7 @@
 // Has an instance's event loop run: by the host's own loop, or by a thread where the host has none.
 #pragma once
 
-#include "AudioModulesFrame/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <base/source/fobject.h>
 #include <pluginterfaces/gui/iplugview.h>

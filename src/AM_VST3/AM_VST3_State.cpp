@@ -5,7 +5,7 @@
 #include "AM_VST3/AM_VST3_Processor.h"
 #include "AM_VST3/AM_VST3_Stream.h"
 #include "AM_VST3/AM_VST3_Text.h"
-#include "AudioModulesFrame/HostState.h"
+#include "AudioModulesFrame/hosts/HostState.h"
 
 #include <algorithm>
 #include <array>

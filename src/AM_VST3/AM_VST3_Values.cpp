@@ -3,7 +3,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_VST3/AM_VST3_ParameterIds.h"
 #include "AM_VST3/TolvaneParameter.h"
-#include "AudioModulesFrame/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "Platform/AM_Platform.h"
 
 #include <bit>

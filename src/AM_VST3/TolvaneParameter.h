@@ -2,7 +2,7 @@
 // switch.
 #pragma once
 
-#include "AudioModulesFrame/HostParameters.h"
+#include "AudioModulesFrame/hosts/HostParameters.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,10 @@
 // A host may hold the library several times: every plug-in format has a file of its own.
-#include "support/ClapHost.h"
+#include "hosts/ClapHost.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>
+
+namespace AM_CLAP_Copies_test {
 
 namespace fs = std::filesystem;
 
@@ -21,3 +23,5 @@ TEST(Copies, LoadSideBySide) {
     copies.clear();
     fs::remove_all(folder);
 }
+
+}  // namespace AM_CLAP_Copies_test

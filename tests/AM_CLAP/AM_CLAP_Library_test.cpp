@@ -1,5 +1,5 @@
 // The library as hosts find it: its factories, its instances, and what is left of them.
-#include "support/ClapHost.h"
+#include "hosts/ClapHost.h"
 
 #include <algorithm>
 #include <cstring>
@@ -11,11 +11,11 @@
 #include <string>
 #include <vector>
 
+namespace AM_CLAP_Library_test {
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::StartsWith;
-
-namespace {
 
 size_t countEntries(const char* folder) {
     const std::filesystem::directory_iterator entries(folder);
@@ -49,8 +49,6 @@ protected:
 
     const ClapLibrary library{VANTOR_CLAP};
 };
-
-}  // namespace
 
 TEST_F(Library, OffersBothEditions) {
     EXPECT_THAT(library.pluginIds(), ElementsAre("com.Tolvane.Vantor-1", "com.Tolvane.Vantor-5"));
@@ -268,8 +266,11 @@ TEST(LibraryCycles, LeaveNothingBehind) {
             instance->idle();
         }
     };
-    for (int i = 0; i < 4; ++i)
+    // The allocator keeps up to seven freed blocks of each size at hand, and counts them as used.
+    for (int i = 0; i < 10; ++i) {
+        playOnce("com.Tolvane.Vantor-1");
         playOnce("com.Tolvane.Vantor-5");
+    }
     const size_t threads = countEntries("/proc/self/task");
     const size_t descriptors = countEntries("/proc/self/fd");
     const size_t memory = usedMemory();
@@ -285,3 +286,5 @@ TEST(LibraryCycles, LeaveNothingBehind) {
     const std::string loaded(std::istreambuf_iterator<char>(maps), {});
     EXPECT_EQ(loaded.find("Vantor-1.clap"), loaded.npos) << "still loaded";
 }
+
+}  // namespace AM_CLAP_Library_test

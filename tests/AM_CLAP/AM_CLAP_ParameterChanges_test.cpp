@@ -1,14 +1,14 @@
 // How the host hears of parameters that the user or the engine has changed.
 #include "AM_CLAP/AM_CLAP_ParameterChanges.h"
 
-#include "Projects/Vantor/Vantor1_AudioMan.h"
+#include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <string>
 #include <vector>
 
-namespace {
+namespace AM_CLAP_ParameterChanges_test {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -65,8 +65,6 @@ protected:
     AM_CLAP_ParameterChanges changes{engine};
 };
 
-}  // namespace
-
 TEST_F(ParameterChanges, AreSentOnceWithTheNewestValue) {
     setByUser(0, 20);
     setByUser(0, 30);
@@ -115,3 +113,5 @@ TEST_F(ParameterChanges, WaitWhileTheHostsListIsFull) {
     EXPECT_THAT(send(), ElementsAre("0=30", "end 0", "70=5 unrecorded"));
     EXPECT_FALSE(changes.isWaiting());
 }
+
+}  // namespace AM_CLAP_ParameterChanges_test

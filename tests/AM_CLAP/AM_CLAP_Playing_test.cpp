@@ -1,5 +1,5 @@
 // What a host's notes, controllers and automation sound like, whatever its blocks look like.
-#include "support/ClapHost.h"
+#include "hosts/ClapHost.h"
 #include "support/Measure.h"
 
 #include <algorithm>
@@ -12,7 +12,7 @@
 #include <string>
 #include <vector>
 
-namespace {
+namespace AM_CLAP_Playing_test {
 
 using testing::IsEmpty;
 
@@ -72,8 +72,6 @@ Take play(ClapInstance& instance, const std::vector<Note>& notes, uint32_t lengt
     }
     return take;
 }
-
-}  // namespace
 
 // Modulation, drift and filter work in steps of a chunk, so the takes differ by their rounding.
 TEST_F(Playing, SoundsTheSameWithBlocksOfAnySize) {
@@ -185,3 +183,5 @@ TEST_F(Playing, SoundsTheSameThroughTheHostsThreadPool) {
     EXPECT_EQ(playChord(*pooled), playChord(*plain));
     EXPECT_GT(pooled->numPoolRequests(), 10);
 }
+
+}  // namespace AM_CLAP_Playing_test

@@ -1,5 +1,5 @@
 // The audio thread's road through the plug-in, with events of every kind.
-#include "support/ClapHost.h"
+#include "hosts/ClapHost.h"
 #include "support/RealTimeWatch.h"
 
 #include <gtest/gtest.h>

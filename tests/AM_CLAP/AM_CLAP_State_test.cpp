@@ -1,5 +1,5 @@
 // Projects and presets in a host: what was saved comes back, and what is broken does no harm.
-#include "support/ClapHost.h"
+#include "hosts/ClapHost.h"
 #include "support/DamagedText.h"
 
 #include <cmath>
@@ -11,7 +11,7 @@
 #include <random>
 #include <string>
 
-namespace {
+namespace AM_CLAP_State_test {
 
 using testing::HasSubstr;
 using testing::StartsWith;
@@ -32,8 +32,6 @@ protected:
 
     const ClapLibrary library{VANTOR_CLAP};
 };
-
-}  // namespace
 
 INSTANTIATE_TEST_SUITE_P(Editions, State,
                          testing::Values("com.Tolvane.Vantor-1", "com.Tolvane.Vantor-5"),
@@ -127,3 +125,5 @@ TEST_P(State, SurvivesDamage) {
     ASSERT_TRUE(instance->loadState(whole));
     EXPECT_EQ(instance->saveState(), whole);
 }
+
+}  // namespace AM_CLAP_State_test

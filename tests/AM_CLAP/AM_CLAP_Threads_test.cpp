@@ -1,5 +1,5 @@
 // A host's two threads at work on one instance. The thread sanitizer finds what the ear doesn't.
-#include "support/ClapHost.h"
+#include "hosts/ClapHost.h"
 #include "support/Measure.h"
 
 #include <atomic>
@@ -8,6 +8,8 @@
 #include <gtest/gtest.h>
 #include <string>
 #include <thread>
+
+namespace AM_CLAP_Threads_test {
 
 TEST(Threads, PlayWhileTheHostLoadsAndSaves) {
     const auto preset = std::filesystem::path(testing::TempDir()) / "threads.qpf";
@@ -21,7 +23,6 @@ TEST(Threads, PlayWhileTheHostLoadsAndSaves) {
             instance->activate(sampleRate, 512);
             std::atomic<bool> stops{false};
             std::atomic<uint32_t> numBlocks{0};
-            bool isSound = true;
             std::thread audio([&] {
                 for (uint32_t i = 0; !stops; numBlocks = ++i) {
                     instance->setTransport(i % 100 < 50, 120.0);
@@ -29,7 +30,7 @@ TEST(Threads, PlayWhileTheHostLoadsAndSaves) {
                     instance->noteOff(63, 40 + (i + 20) % 40);
                     instance->midi(5, 0xB0, 1, i % 128);
                     instance->setParameter(10, cutoff, i % 100);
-                    isSound &= Measure::isFinite(instance->process(64 + i % 3)[0]);
+                    instance->process(64 + i % 3);
                 }
             });
             for (int i = 0; i < 20 || numBlocks < 200; ++i) {
@@ -41,9 +42,17 @@ TEST(Threads, PlayWhileTheHostLoadsAndSaves) {
             }
             stops = true;
             audio.join();
-            EXPECT_TRUE(isSound);
+            EXPECT_TRUE(instance->loadState(state));
+            for (int block = 0; block < 16; ++block)
+                instance->process(512);
+            instance->noteOn(0, 45, 0.7);
+            for (int block = 0; block < 16; ++block)
+                instance->process(512);
+            EXPECT_GT(Measure::rms(instance->process(512)[0]), 1e-3);
             instance->deactivate();
         }
     }
     std::filesystem::remove(preset);
 }
+
+}  // namespace AM_CLAP_Threads_test

@@ -1,11 +1,11 @@
 // What the engine's clock is told of the host's transport.
 #include "AM_CLAP/AM_CLAP_Transport.h"
 
-#include "Projects/Vantor/Vantor1_AudioMan.h"
+#include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
 #include <gtest/gtest.h>
 
-namespace {
+namespace AM_CLAP_Transport_test {
 
 class Transport : public testing::Test {
 protected:
@@ -29,8 +29,6 @@ protected:
     AM_CLAP_Transport transport{engine};
     Clap::TransportEvent report{};
 };
-
-}  // namespace
 
 TEST_F(Transport, IsTakenOverWithEveryBlock) {
     transport.startBlock(nullptr);
@@ -75,3 +73,5 @@ TEST_F(Transport, FollowsChangesWithinABlock) {
     transport.startBlock(nullptr);
     EXPECT_EQ(globals.tempo, 90.0);
 }
+
+}  // namespace AM_CLAP_Transport_test

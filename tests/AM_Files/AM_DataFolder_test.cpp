@@ -3,14 +3,18 @@
 #include "AM_Files/AM_Dialogs.h"
 #include "AM_Files/AM_InstallerExports.h"
 #include "Platform/AM_Platform.h"
+#include "support/TestFolder.h"
 
 #include <cstdlib>
+#include <fcntl.h>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+namespace AM_DataFolder_test {
 
 namespace fs = std::filesystem;
-
-namespace {
 
 constexpr const char* product = "FolderTest";
 
@@ -19,15 +23,21 @@ class DataFolder : public testing::Test {
 protected:
     void SetUp() override {
         beside_ = AM_Platform::libraryFile()->parent_path();
-        root_ = fs::canonical(fs::temp_directory_path()) / "data-folder-test";
-        TearDown();
+        // What lies beside the program is shared by all its runs, so they take turns.
+        turn_ = ::open("/proc/self/exe", O_RDONLY | O_CLOEXEC);
+        ASSERT_EQ(::flock(turn_, LOCK_EX), 0);
+        removeWhatLiesBeside();
+        root_ = testFolder();
         fs::create_directories(root_ / "home/Desktop");
         ::setenv("HOME", (root_ / "home").c_str(), 1);
         ::setenv("XDG_CONFIG_HOME", (root_ / "config").c_str(), 1);
         ::setenv("XDG_CONFIG_DIRS", (root_ / "etc").c_str(), 1);
     }
     void TearDown() override {
-        fs::remove_all(root_);
+        removeWhatLiesBeside();
+        ::close(turn_);
+    }
+    void removeWhatLiesBeside() {
         for (const char* name : {"FolderTest.data", "FolderTest.data.lnk", "Sibling.data.lnk"})
             fs::remove_all(beside_ / name);
     }
@@ -47,6 +57,7 @@ protected:
         return data ? std::optional(data->parent_path()) : std::nullopt;
     }
 
+    int turn_ = -1;
     fs::path beside_;
     fs::path root_;
 };
@@ -153,4 +164,4 @@ TEST_F(DataFolder, InstallersCheckFoldersAndLinks) {
     EXPECT_STREQ(resolveShortcut(nullptr), "");
 }
 
-}  // namespace
+}  // namespace AM_DataFolder_test

@@ -13,9 +13,9 @@
 #include <sstream>
 #include <zlib.h>
 
-namespace fs = std::filesystem;
+namespace AM_FileArchive_test {
 
-namespace {
+namespace fs = std::filesystem;
 
 using Strings = std::vector<std::string>;
 
@@ -278,4 +278,4 @@ TEST_F(FileArchive, ReceiptsAndContentStayInTheDataFolder) {
     EXPECT_FALSE(FolderMap::map(rows, "NKS Presets/Vantor-1/A", editions, false));
 }
 
-}  // namespace
+}  // namespace AM_FileArchive_test

@@ -6,9 +6,9 @@
 #include <fstream>
 #include <gtest/gtest.h>
 
-namespace fs = std::filesystem;
+namespace AM_FilesystemSupport_test {
 
-namespace {
+namespace fs = std::filesystem;
 
 class FilesystemSupport : public testing::Test {
 protected:
@@ -118,4 +118,4 @@ TEST(PersistentThread, RunsOncePerSubmissionAndPublishesResults) {
     EXPECT_EQ(runs, 40'000);
 }
 
-}  // namespace
+}  // namespace AM_FilesystemSupport_test

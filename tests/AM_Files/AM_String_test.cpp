@@ -6,9 +6,9 @@
 #include <fstream>
 #include <gtest/gtest.h>
 
-namespace fs = std::filesystem;
+namespace AM_String_test {
 
-namespace {
+namespace fs = std::filesystem;
 
 using namespace AM_STD;
 
@@ -123,4 +123,4 @@ TEST(NaturalOrder, SortsLikeAFileManager) {
     EXPECT_LT(naturalCompare("e", "\u00e9"), 0);
 }
 
-}  // namespace
+}  // namespace AM_String_test

@@ -4,7 +4,7 @@
 #include <limits>
 #include <vector>
 
-namespace {
+namespace AM_Text_test {
 
 using AM_STD::scanFloat;
 using AM_STD::SScanf;
@@ -117,4 +117,4 @@ TEST(Escaping, RoundTripsAndUnifiesLineEnds) {
     }
 }
 
-}  // namespace
+}  // namespace AM_Text_test

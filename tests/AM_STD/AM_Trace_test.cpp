@@ -1,6 +1,5 @@
-#include "AM_STD/AM_Trace.h"
-
 #include "AM_STD/AM_Memory.h"
+#include "AM_STD/AM_TraceFormat.h"
 #include "Platform/AM_Platform.h"
 
 #include <cstdlib>
@@ -10,9 +9,9 @@
 #include <thread>
 #include <vector>
 
-namespace fs = std::filesystem;
+namespace AM_Trace_test {
 
-namespace {
+namespace fs = std::filesystem;
 
 fs::path desktop;
 
@@ -165,4 +164,4 @@ TEST(Assertion, ThrowsItsText) {
     }
 }
 
-}  // namespace
+}  // namespace AM_Trace_test

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-namespace {
+namespace AM_VST_Edit_test {
 
 // The plug-in, and its host in one.
 class PluginInHost : public AM_VST_Edit {
@@ -39,8 +39,6 @@ private:
 
     const intptr_t canDoAnswer_;
 };
-
-}  // namespace
 
 TEST(Vst2Keyboard, GetsAColourForEveryKey) {
     PluginInHost plugin(Edition::vantor1, 1);
@@ -83,3 +81,5 @@ TEST(Vst2Keyboard, OtherHostsHearNothing) {
         EXPECT_TRUE(plugin.messages.empty());
     }
 }
+
+}  // namespace AM_VST_Edit_test

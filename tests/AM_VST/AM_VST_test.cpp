@@ -1,6 +1,6 @@
 // The three editions as a VST 2 host meets them.
+#include "hosts/Vst2Host.h"
 #include "support/Measure.h"
-#include "support/Vst2Host.h"
 
 #include <algorithm>
 #include <atomic>
@@ -13,7 +13,7 @@
 #include <thread>
 #include <vector>
 
-namespace {
+namespace AM_VST_test {
 
 using testing::AllOf;
 using testing::ElementsAre;
@@ -45,8 +45,6 @@ int32_t findParameter(const Vst2Instance& instance, const std::string& name) {
     }
     return -1;
 }
-
-}  // namespace
 
 TEST(Vst2, PicksTheEditionByTheNameOfItsFile) {
     struct Edition {
@@ -221,3 +219,5 @@ TEST(Vst2, TellsControllersAboutKeys) {
     EXPECT_EQ(version, 2u);
     EXPECT_EQ(instance.call(Vst2::VendorSpecific, 0x4E490099, 0, &version), 0);
 }
+
+}  // namespace AM_VST_test

@@ -2,7 +2,7 @@
 #include "AM_VST3/AM_VST3_NKSMetadata.h"
 #include "AM_VST3/AM_VST3_Processor.h"
 #include "AM_VST3/Vst3Lists.h"
-#include "AudioModulesFrame/AM_AudioObject.h"
+#include "AudioModulesFrame/modules/AM_AudioObject.h"
 
 #include <atomic>
 #include <gmock/gmock.h>
@@ -11,9 +11,9 @@
 #include <string>
 #include <vector>
 
-using namespace Steinberg;
+namespace AM_VST3_NKS_test {
 
-namespace {
+using namespace Steinberg;
 
 using enum ParamKind;
 using ParamFlag::automatable;
@@ -92,8 +92,6 @@ public:
     std::vector<std::string> keyColours;
     std::atomic<uint32> references{1};
 };
-
-}  // namespace
 
 TEST(NKSMetadata, ChoosesAControlAndTextsForEachParameter) {
     struct Case {
@@ -182,3 +180,5 @@ TEST(NKSHost, IsLookedForAgainWhenThePagesChange) {
     EXPECT_EQ(host.keyColours.size(), 128u);
     EXPECT_NE(host.restartFlags & Vst::kParamTitlesChanged, 0);
 }
+
+}  // namespace AM_VST3_NKS_test

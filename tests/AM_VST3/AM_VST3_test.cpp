@@ -21,12 +21,12 @@
 #include <thread>
 #include <vector>
 
+namespace AM_VST3_test {
+
 using namespace Steinberg;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::StartsWith;
-
-namespace {
 
 constexpr double sampleRate = 48000.0;
 
@@ -109,8 +109,6 @@ public:
     Linux::IEventHandler* handler = nullptr;
     int descriptor = -1;
 };
-
-}  // namespace
 
 TEST_F(Vst3, OffersItsClassesUnderTheirOldIds) {
     IPluginFactory2& factory = library.factory();
@@ -426,3 +424,5 @@ TEST_F(Vst3, AgreesWithTheHostOnBusses) {
     EXPECT_EQ(processor.process(nothing), kNotInitialized);
     EXPECT_EQ(instance->component().terminate(), kResultOk);
 }
+
+}  // namespace AM_VST3_test

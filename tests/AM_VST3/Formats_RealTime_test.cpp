@@ -1,10 +1,10 @@
 // The audio thread's road through the VST 3 and the VST 2 plug-in, with events of every kind.
 #include "AM_VST3/Vst3Host.h"
 #include "AM_VST3/Vst3Lists.h"
-#include "Projects/Vantor/Vantor1_AudioMan.h"
+#include "Projects/Vantor/editions/Vantor1_AudioMan.h"
+#include "hosts/Vst2Host.h"
 #include "support/Measure.h"
 #include "support/RealTimeWatch.h"
-#include "support/Vst2Host.h"
 
 #include <array>
 #include <cmath>
@@ -139,6 +139,7 @@ TEST(RealTime, EveryParameterCanBeSetOnTheAudioThread) {
         instance.activate(sampleRate, frames);
         instance.midi(0, 0x90, 57, 100);
         instance.process(frames);
+        const std::string state = instance.saveState();
         Buffers inputs, outputs;
         Vst2::Effect* const effect = instance.effect();
         std::thread([&] {
@@ -152,8 +153,14 @@ TEST(RealTime, EveryParameterCanBeSetOnTheAudioThread) {
                                                  outputs.channels.data(), 64);
                     }
                 });
-                EXPECT_TRUE(Measure::isFinite(outputs.samples[0]));
             }
         }).join();
+        instance.loadState(state);  // one of the parameters has randomized the sound
+        for (int block = 0; block < 16; ++block)
+            instance.process(frames);
+        instance.midi(0, 0x90, 69, 100);
+        for (int block = 0; block < 100; ++block)
+            instance.process(frames);
+        EXPECT_GT(Measure::rms(instance.process(frames)[0]), 1e-3) << name;
     }
 }

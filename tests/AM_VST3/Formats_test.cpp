@@ -1,10 +1,10 @@
 // All plug-in formats in one process: they read each other's states and don't disturb each other.
 #include "AM_VST3/AM_VST3_Instance.h"
 #include "AM_VST3/Vst3Host.h"
-#include "support/ClapHost.h"
+#include "hosts/ClapHost.h"
+#include "hosts/Vst2Host.h"
 #include "support/DamagedText.h"
 #include "support/Measure.h"
-#include "support/Vst2Host.h"
 
 #include <algorithm>
 #include <chrono>
@@ -16,11 +16,11 @@
 #include <string>
 #include <thread>
 
+namespace Formats_test {
+
 using namespace Steinberg;
 using testing::HasSubstr;
 using testing::StartsWith;
-
-namespace {
 
 constexpr double sampleRate = 48000.0;
 
@@ -71,8 +71,6 @@ public:
 private:
     Vst::HostAttributeList attributes_;
 };
-
-}  // namespace
 
 TEST_F(Formats, ReadEachOthersStates) {
     for (const std::string edition : {"Vantor-1", "Vantor-5"}) {
@@ -285,14 +283,13 @@ TEST_F(Formats, PlaySideBySide) {
     vst3Instance.activate(sampleRate, 256);
     vst2Instance.activate(sampleRate, 256);
     constexpr int numBlocks = 400;
-    bool isSound = true;
     std::thread first([&] {
         for (int i = 0; i < numBlocks; ++i) {
             if (i % 20 == 0)
                 vst3Instance.noteOn(i % 64, 40 + i % 40, 0.7f);
             vst3Instance.setTransport(i % 100 < 50, 120.0);
             vst3Instance.setParameter(0, 3, i / double{numBlocks});
-            isSound &= Measure::isFinite(vst3Instance.process(200 + i % 3)[0]);
+            vst3Instance.process(200 + i % 3);
         }
     });
     std::thread second([&] {
@@ -310,5 +307,14 @@ TEST_F(Formats, PlaySideBySide) {
     }
     first.join();
     second.join();
-    EXPECT_TRUE(isSound);
+
+    EXPECT_EQ(vst3Instance.loadState(state), kResultOk);
+    for (int block = 0; block < 64; ++block) {
+        if (block == 32)
+            vst3Instance.noteOn(0, 90, 0.7f);
+        vst3Instance.process(256);
+    }
+    EXPECT_GT(Measure::rms(vst3Instance.process(256)[0]), 1e-3);
 }
+
+}  // namespace Formats_test

@@ -9,7 +9,7 @@
 #include <unistd.h>
 #include <vector>
 
-namespace {
+namespace AM_EventLoop_test {
 
 constexpr std::int64_t nanosecondsPerMillisecond = 1'000'000;
 
@@ -117,4 +117,4 @@ TEST(EventLoop, OneThreadDispatchesAtATime) {
     EXPECT_GT(runs, 5);
 }
 
-}  // namespace
+}  // namespace AM_EventLoop_test

@@ -10,9 +10,9 @@
 #include <thread>
 #include <unistd.h>
 
-namespace fs = std::filesystem;
+namespace AM_Platform_test {
 
-namespace {
+namespace fs = std::filesystem;
 
 std::string contents(const fs::path& file) {
     std::ifstream stream(file, std::ios::binary);
@@ -171,4 +171,4 @@ TEST(ScopedDenormals, FlushesInsideAndRestoresAfter) {
     EXPECT_NE(tiny * 0.01f, 0.0f);
 }
 
-}  // namespace
+}  // namespace AM_Platform_test

@@ -1,10 +1,11 @@
-// An engaged instance of an edition that has a data folder of its own beside the test program.
+// An engaged instance of an edition that has a data folder of its own.
 #pragma once
 
-#include "AudioModulesFrame/AM_AudioManager.h"
-#include "AudioModulesFrame/AM_InterCom.h"
-#include "AudioModulesFrame/AM_PreferencesAudio.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_InterCom.h"
+#include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
 #include "Platform/AM_Platform.h"
+#include "support/TestFolder.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -25,17 +26,16 @@ inline std::string readTextFile(const std::filesystem::path& file) {
     return {std::istreambuf_iterator<char>(stream), {}};
 }
 
-// The name belongs to one test program alone: programs run side by side.
 class TestEdition {
 public:
     explicit TestEdition(const char* name) {
         description.productName = name;
         description.subProductName = name;
-        folder = AM_Platform::libraryFile()->parent_path() / (std::string(name) + ".data");
-        std::filesystem::remove_all(folder);
+        folder = testFolder() / (std::string(name) + ".data");
         std::filesystem::create_directories(folder / "Data");
+        AM_Platform::writeSetting(AM_Platform::SettingScope::user,
+                                  "Tolvane/" + std::string(name) + "/DataPath", folder.native());
     }
-    ~TestEdition() { std::filesystem::remove_all(folder); }
 
     std::filesystem::path getSupportFile(std::string_view ending) const {
         return folder / "Support" /

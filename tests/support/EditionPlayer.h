@@ -1,9 +1,9 @@
 // A whole instance of an edition, to be played and heard as in a host.
 #pragma once
 
-#include "AudioModulesFrame/AM_MidiEvent.h"
-#include "AudioModulesFrame/AM_Transport.h"
-#include "Projects/Vantor/Vantor1_AudioMan.h"
+#include "AudioModulesFrame/basics/AM_MidiEvent.h"
+#include "AudioModulesFrame/blocks/AM_Transport.h"
+#include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
 #include <algorithm>
 #include <array>

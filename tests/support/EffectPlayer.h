@@ -1,7 +1,7 @@
 // One effect by itself, between a signal and a listener.
 #pragma once
 
-#include "AudioModulesFrame/AM_DSP.h"
+#include "AudioModulesFrame/dsp/AM_DSP.h"
 #include "support/Measure.h"
 #include "support/RenderHarness.h"
 

@@ -1,7 +1,7 @@
 // An engaged instance with modules of the test's own, rendered in blocks as by a host.
 #pragma once
 
-#include "AudioModulesFrame/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <algorithm>
 #include <functional>

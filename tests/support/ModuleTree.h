@@ -1,8 +1,8 @@
 // A root circuit with modules, numbered, sized and rendered without an audio manager.
 #pragma once
 
-#include "AudioModulesFrame/AM_Circuit.h"
-#include "AudioModulesFrame/AM_Messages.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AudioModulesFrame/modules/AM_Circuit.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,8 +1,8 @@
 // Sets up the oscillators in a render harness, with the calibrations that ship.
 #pragma once
 
-#include "Projects/Vantor/Vantor_VCO1.h"
-#include "Projects/Vantor/Vantor_VCO5.h"
+#include "Projects/Vantor/oscillators/Vantor_VCO1.h"
+#include "Projects/Vantor/oscillators/Vantor_VCO5.h"
 #include "support/RenderHarness.h"
 
 #include <string_view>

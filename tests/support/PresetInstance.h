@@ -1,8 +1,8 @@
 // An engaged instance with a parameter of every kind, to be saved and loaded.
 #pragma once
 
-#include "AudioModulesFrame/AM_AudioManager.h"
-#include "AudioModulesFrame/AM_ParaMan.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,12 +1,15 @@
-// Counts what the audio thread must not do. Include it in one source of a program only: it takes
-// the place of the C library's functions in the whole process.
+// Counts what the audio thread and the voice workers must not do. Include it in one source of a
+// program only: it takes the place of the C library's functions in the whole process.
 #pragma once
 
 #include <atomic>
 #include <cstdlib>
+#include <cstring>
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <pthread.h>
+#include <sys/prctl.h>
+#include <unistd.h>
 
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
 #define COUNTS_CALLS 1
@@ -16,10 +19,17 @@ namespace {
 std::atomic<bool> watches{false};
 std::atomic<pthread_t> watchedThread{};
 std::atomic<int> numAllocations{0};
-std::atomic<int> numLocks{0};
+std::atomic<int> numWaits{0};
+
+// Told by its name, because it may belong to a library that the test has loaded.
+bool isVoiceWorker() {
+    char name[16] = {};
+    prctl(PR_GET_NAME, name);
+    return std::strcmp(name, "Voices") == 0;
+}
 
 void count(std::atomic<int>& calls) {
-    if (watches.load(std::memory_order_relaxed) && watchedThread.load() == pthread_self())
+    if (watches && (watchedThread.load() == pthread_self() || isVoiceWorker()))
         ++calls;
 }
 
@@ -30,23 +40,50 @@ Function* findNext(const char* name) {
 
 }  // namespace
 
-extern "C" {
-void* __libc_malloc(size_t size);
-void __libc_free(void* block);
+#define WATCH_ALLOCATOR(Result, name, original, parameters, arguments) \
+    extern "C" Result original parameters;                             \
+    extern "C" Result name parameters {                                \
+        count(numAllocations);                                         \
+        return original arguments;                                     \
+    }
+#define WATCH_WAIT(name, parameters, arguments)                    \
+    extern "C" int name parameters {                               \
+        static auto* const next = findNext<int parameters>(#name); \
+        count(numWaits);                                           \
+        return next arguments;                                     \
+    }
 
-void* malloc(size_t size) {
-    count(numAllocations);
-    return __libc_malloc(size);
+// clang-format off
+WATCH_ALLOCATOR(void*, malloc, __libc_malloc, (size_t size), (size))
+WATCH_ALLOCATOR(void*, calloc, __libc_calloc, (size_t number, size_t size), (number, size))
+WATCH_ALLOCATOR(void*, realloc, __libc_realloc, (void* block, size_t size), (block, size))
+WATCH_ALLOCATOR(void*, aligned_alloc, __libc_memalign, (size_t to, size_t size), (to, size))
+WATCH_ALLOCATOR(void, free, __libc_free, (void* block), (block))
+WATCH_WAIT(pthread_mutex_lock, (pthread_mutex_t* mutex), (mutex))
+WATCH_WAIT(pthread_rwlock_rdlock, (pthread_rwlock_t* lock), (lock))
+WATCH_WAIT(pthread_rwlock_wrlock, (pthread_rwlock_t* lock), (lock))
+WATCH_WAIT(nanosleep, (const timespec* time, timespec* left), (time, left))
+WATCH_WAIT(usleep, (useconds_t time), (time))
+// clang-format on
+
+extern "C" int posix_memalign(void** block, size_t alignment, size_t size) {
+    *block = aligned_alloc(alignment, size);
+    return *block ? 0 : ENOMEM;
 }
-void free(void* block) {
-    count(numAllocations);
-    __libc_free(block);
-}
-int pthread_mutex_lock(pthread_mutex_t* mutex) {
-    static auto* const lock = findNext<int(pthread_mutex_t*)>("pthread_mutex_lock");
-    count(numLocks);
-    return lock(mutex);
-}
+
+struct ForbiddenCalls {
+    int allocations;
+    int waits;  // locks and sleeps
+};
+
+template <typename Function>
+ForbiddenCalls countCalls(Function function) {
+    numAllocations = numWaits = 0;
+    watchedThread = pthread_self();
+    watches = true;
+    function();
+    watches = false;
+    return {numAllocations, numWaits};
 }
 #endif
 
@@ -54,13 +91,9 @@ int pthread_mutex_lock(pthread_mutex_t* mutex) {
 template <typename Function>
 void expectNoCalls(Function function) {
 #ifdef COUNTS_CALLS
-    numAllocations = numLocks = 0;
-    watchedThread = pthread_self();
-    watches = true;
-    function();
-    watches = false;
-    EXPECT_EQ(numAllocations, 0);
-    EXPECT_EQ(numLocks, 0);
+    const ForbiddenCalls calls = countCalls(function);
+    EXPECT_EQ(calls.allocations, 0);
+    EXPECT_EQ(calls.waits, 0);
 #else
     function();
 #endif

@@ -1,9 +1,9 @@
 #include "support/RenderHarness.h"
 
 #include "AM_STD/AM_Trace.h"
-#include "AudioModulesFrame/AM_Messages.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "Platform/ScopedDenormals.h"
-#include "support/WavFile.h"
+#include "hosts/WavFile.h"
 
 #include <algorithm>
 #include <chrono>

@@ -11,8 +11,8 @@
 //     harness.saveWav("/tmp/oscillator.wav", {RenderHarness::oscillatorA});
 #pragma once
 
-#include "AudioModulesFrame/AM_AudioObject.h"
-#include "AudioModulesFrame/AM_Circuit.h"
+#include "AudioModulesFrame/modules/AM_AudioObject.h"
+#include "AudioModulesFrame/modules/AM_Circuit.h"
 
 #include <cstddef>
 #include <functional>

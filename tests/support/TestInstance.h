@@ -1,8 +1,8 @@
 // An engaged instance with one module that counts samples and notes what reaches it.
 #pragma once
 
-#include "AudioModulesFrame/AM_AudioManager.h"
-#include "AudioModulesFrame/AM_MainCircuit.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/modules/AM_MainCircuit.h"
 
 #include <algorithm>
 #include <cstdint>

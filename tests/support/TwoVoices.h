@@ -1,7 +1,7 @@
 // A circuit that runs its only child for two voices, one after the other.
 #pragma once
 
-#include "AudioModulesFrame/AM_Circuit.h"
+#include "AudioModulesFrame/modules/AM_Circuit.h"
 
 class TwoVoices : public AM_CircuitObject {
 public:

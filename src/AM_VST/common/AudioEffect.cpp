@@ -1,7 +1,7 @@
 #include "AM_VST/common/AudioEffect.h"
 
 #include "AM_Files/AM_String.h"
-#include "AudioModulesFrame/HostGuard.h"
+#include "AudioModulesFrame/basics/HostGuard.h"
 
 namespace {
 

@@ -1,0 +1,200 @@
+#include "AudioModulesFrame/basics/AM_Object.h"
+
+#include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+AM_Object::~AM_Object() {
+    if (host_)
+        host_->unregisterObject(this);
+}
+
+void AM_Object::setHost(AM_ObjectHost* host) {
+    if (host_)
+        host_->unregisterObject(this);
+    host_ = host;
+    if (host_)
+        host_->registerObject(this);
+}
+
+void AM_Object::sendMessage(uint32_t typeMask, uint32_t message, uint32_t value, void* data) {
+    if (host_)
+        host_->broadcast(this, typeMask, message, value, data);
+}
+
+void AM_Object::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
+    if (message == AM_Message_HostClosing)
+        host_ = nullptr;
+    else if (message == AM_Message_Introduce && sender)
+        sender->receiveMessage(this, value, AM_Message_Introduce, data);
+}
+
+AM_Tree::~AM_Tree() {
+    if (previous_)
+        previous_->next_ = nullptr;
+    else if (parent_ && parent_->firstChild_ == this)
+        parent_->firstChild_ = nullptr;
+
+    for (AM_Tree* chain : {firstChild_, next_}) {
+        while (chain) {
+            AM_Tree* next = chain->next_;
+            chain->previous_ = chain->next_ = chain->parent_ = nullptr;
+            delete chain;
+            chain = next;
+        }
+    }
+}
+
+void AM_Tree::setHost(AM_ObjectHost* host) {
+    if (host == getHost())
+        return;
+    AM_Object::setHost(host);
+    if (firstChild_)
+        firstChild_->setHost(host);
+    if (next_)
+        next_->setHost(host);
+}
+
+void AM_Tree::appendSibling(AM_Tree* node) {
+    AM_Tree* last = this;
+    while (last->next_)
+        last = last->next_;
+    last->next_ = node;
+    node->previous_ = last;
+    for (AM_Tree* appended = node; appended; appended = appended->next_)
+        appended->parent_ = last->parent_;
+    if (last->getHost())
+        node->setHost(last->getHost());
+}
+
+void AM_Tree::add(AM_Tree* node) {
+    if (firstChild_) {
+        firstChild_->appendSibling(node);
+        return;
+    }
+    firstChild_ = node;
+    for (AM_Tree* added = node; added; added = added->next_)
+        added->parent_ = this;
+    if (getHost())
+        node->setHost(getHost());
+}
+
+uint32_t AM_Tree::countChildren() const {
+    uint32_t count = 0;
+    for (const AM_Tree* child = firstChild_; child; child = child->next_)
+        ++count;
+    return count;
+}
+
+AM_Tree* AM_Tree::findChild(std::string_view name) {
+    if (name == getName())
+        return this;
+    AM_Tree* found = firstChild_ ? firstChild_->findChild(name) : nullptr;
+    return found || !next_ ? found : next_->findChild(name);
+}
+
+AM_Tree* AM_Tree::findChildPrefix(std::string_view name, uint32_t count) {
+    const std::string_view prefix = count == 0 ? name : name.substr(0, count);
+    if (std::string_view(getName()).starts_with(prefix))
+        return this;
+    AM_Tree* found = firstChild_ ? firstChild_->findChildPrefix(prefix) : nullptr;
+    return found || !next_ ? found : next_->findChildPrefix(prefix);
+}
+
+AM_Tree* AM_Tree::getRoot() {
+    AM_Tree* node = this;
+    while (node->parent_ || node->previous_)
+        node = node->parent_ ? node->parent_ : node->previous_;
+    return node;
+}
+
+void AM_Tree::moveBefore(AM_Tree* node, AM_Tree* target) {
+    if (node == target)
+        return;
+    node->unlink();
+    node->parent_ = target->parent_;
+    node->previous_ = target->previous_;
+    node->next_ = target;
+    if (node->previous_)
+        node->previous_->next_ = node;
+    else if (node->parent_)
+        node->parent_->firstChild_ = node;
+    target->previous_ = node;
+}
+
+void AM_Tree::moveToFront() {
+    AM_Tree* first = this;
+    while (first->previous_)
+        first = first->previous_;
+    moveBefore(this, first);
+}
+
+void AM_Tree::unlink() {
+    if (previous_)
+        previous_->next_ = next_;
+    else if (parent_ && parent_->firstChild_ == this)
+        parent_->firstChild_ = next_;
+    if (next_)
+        next_->previous_ = previous_;
+    previous_ = next_ = parent_ = nullptr;
+}
+
+AM_ObjectHost::AM_ObjectHost(int32_t capacity)
+    : entries_(AM_STD::makeRecordedArray<Entry>(static_cast<size_t>(std::max(capacity, 1)))),
+      capacity_(std::max(capacity, 1)) {}
+
+AM_ObjectHost::~AM_ObjectHost() {
+    for (int32_t i = 0; i < count_; ++i) {
+        AM_Object* object = entries_[i].object;
+        object->receiveMessage(nullptr, AM_Message_HostClosing, 0, this);
+        object->host_ = nullptr;
+        AM_STD::trace("Object still alive while shutting down: %s", object->getName());
+    }
+}
+
+uint32_t AM_ObjectHost::registerObject(AM_Object* object) {
+    if (count_ >= capacity_ - 1)
+        grow();
+    entries_[count_++] = {object, object->typeFlags_};
+    return object->typeFlags_;
+}
+
+void AM_ObjectHost::unregisterObject(AM_Object* object) {
+    Entry* end = entries_.get() + count_;
+    Entry* entry = std::find_if(entries_.get(), end,
+                                [object](const Entry& other) { return other.object == object; });
+    if (entry != end)
+        *entry = entries_[--count_];
+    object->host_ = nullptr;
+}
+
+void AM_ObjectHost::broadcast(AM_Object* sender, uint32_t typeMask, uint32_t message,
+                              uint32_t value, void* data) {
+    // A receiver may register objects: neither the count nor the table is fixed.
+    for (int32_t i = 0; i < count_; ++i) {
+        const Entry entry = entries_[i];
+        if (entry.object != sender && (typeMask == 0 || (entry.typeFlags & typeMask) != 0))
+            entry.object->receiveMessage(sender, message, value, data);
+    }
+}
+
+void AM_ObjectHost::setName(std::string_view name) {
+    const size_t length = std::min(name.size(), sizeof(name_) - 1);
+    std::memcpy(name_, name.data(), length);
+    name_[length] = '\0';
+}
+
+void AM_ObjectHost::grow() {
+    std::printf("Number of Objects exceeded %d. Please increase initial size in AM_Host!\n",
+                capacity_);
+    int32_t step = 10;
+    while (step < 10000 && capacity_ >= step * 10)
+        step *= 10;
+    auto larger = AM_STD::makeRecordedArray<Entry>(static_cast<size_t>(capacity_ + step));
+    std::copy_n(entries_.get(), count_, larger.get());
+    entries_ = std::move(larger);
+    capacity_ += step;
+}

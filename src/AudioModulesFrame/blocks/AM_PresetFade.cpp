@@ -1,0 +1,107 @@
+// The fade around a preset load, block by block.
+#include "AudioModulesFrame/blocks/AM_PresetFade.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace {
+
+constexpr float holdDecay = 0.99f;       // per sample
+constexpr float steepestStep = 0.0005f;  // of the gain, per sample
+constexpr float almostFull = 0.99999f;
+
+// A mono host may hand in one buffer for both channels.
+bool isSharedWithEarlier(float* const* outputs, int channel) {
+    return std::find(outputs, outputs + channel, outputs[channel]) != outputs + channel;
+}
+
+}  // namespace
+
+uint64_t AM_PresetFade::pack(State state) {
+    return std::bit_cast<uint64_t>(state);
+}
+
+AM_PresetFade::State AM_PresetFade::unpack(uint64_t word) {
+    return std::bit_cast<State>(word);
+}
+
+void AM_PresetFade::beginLoad() {
+    state_.store(pack({0.0f, loading}));
+}
+
+void AM_PresetFade::endLoad() {
+    uint64_t word = state_.load();
+    while (!state_.compare_exchange_weak(word, pack({unpack(word).gain, loaded}))) {
+    }
+}
+
+void AM_PresetFade::finish() {
+    uint64_t word = state_.load();
+    // A load that is under way keeps its mute.
+    if (unpack(word).stage != loading)
+        state_.compare_exchange_strong(word, pack({1.0f, fadeIn}));
+    clearSamples();
+}
+
+AM_PresetFade::Stage AM_PresetFade::getStage() const {
+    return unpack(state_.load(std::memory_order_acquire)).stage;
+}
+
+void AM_PresetFade::clearSamples() {
+    holdTaken_ = false;
+    held_.fill(0.0f);
+    last_.fill(0.0f);
+}
+
+bool AM_PresetFade::process(float* const* outputs, int channels, int samples) {
+    if (samples <= 0)
+        return false;
+    channels = std::min(channels, maximumChannels);
+
+    uint64_t word = state_.load(std::memory_order_acquire);
+    const State before = unpack(word);
+    State after = before;
+    if (before.gain == 0.0f && !holdTaken_) {
+        held_ = last_;
+        holdTaken_ = true;
+    }
+    if (before.gain < 1.0f) {
+        float step = 0.0f;
+        if (before.stage == fadeIn) {
+            holdTaken_ = false;
+            step = std::min((1.0f - before.gain) / static_cast<float>(samples), steepestStep);
+        }
+        after.gain = fade(outputs, channels, samples, before.gain, step);
+        if (before.stage != loading && before.stage != fadeIn)
+            after.stage = static_cast<Stage>(before.stage + 1);
+    }
+    rememberLastSamples(outputs, channels, samples);
+
+    // Fails when a load has begun or ended meanwhile; its word counts, and the next block sees it.
+    const bool advanced = state_.compare_exchange_strong(word, pack(after));
+    return advanced && after.stage == engineReset && before.stage == loaded;
+}
+
+float AM_PresetFade::fade(float* const* outputs, int channels, int samples, float gain,
+                          float step) {
+    float reached = 0.0f;
+    for (int channel = 0; channel < channels && outputs[channel]; ++channel) {
+        if (isSharedWithEarlier(outputs, channel))
+            continue;
+        float* const output = outputs[channel];
+        float held = held_[channel];
+        reached = gain;
+        for (int i = 0; i < samples; ++i) {
+            reached += step;
+            held *= holdDecay;
+            output[i] = reached * output[i] + held;
+        }
+        held_[channel] = held;
+    }
+    return reached > almostFull ? 1.0f : reached;
+}
+
+void AM_PresetFade::rememberLastSamples(float* const* outputs, int channels, int samples) {
+    for (int channel = 0; channel < channels && outputs[channel]; ++channel)
+        last_[channel] = outputs[channel][samples - 1];
+}

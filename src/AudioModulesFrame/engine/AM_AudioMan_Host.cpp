@@ -1,0 +1,183 @@
+// The host and the main thread: who the host is, what it is told, and the tick every 50 ms.
+#include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/modules/AM_MainCircuit.h"
+#include "AudioModulesFrame/modules/AM_Stopwatch.h"
+#include "Platform/AM_EventLoop.h"
+#include "Platform/AM_Platform.h"
+
+namespace {
+
+constexpr int32_t ticksPerSecond = 20;
+constexpr int64_t hangNanoseconds = 2'000'000'000;
+constexpr int longestSleep = 50;  // milliseconds
+
+// When a host is told a new latency. Some stumble over it at other times.
+enum LatencyReport : uint32_t {
+    everyTick = 0x1,
+    everySecond = 0x2,
+    afterLoad = 0x8,
+    afterFirstBlock = 0x10,
+};
+
+// A hanging render is reported once per process.
+std::atomic<bool> watchesForHangs{true};
+
+}  // namespace
+
+// ---- threads -----------------------------------------------------------------------------------
+
+AM_AudioMan::MainThreadScope::MainThreadScope(AM_AudioMan& manager) : manager_(manager) {
+    manager_.mainThreadLock_.lock();
+    ++manager_.mainThreadDepth_;
+    manager_.mainThreadOwner_ = std::this_thread::get_id();
+}
+
+AM_AudioMan::MainThreadScope::~MainThreadScope() {
+    std::vector<std::pair<AM_HostNotification, int32_t>> notifications;
+    HostCallback callback;
+    if (--manager_.mainThreadDepth_ == 0) {
+        manager_.mainThreadOwner_ = std::thread::id();
+        notifications.swap(manager_.waitingNotifications_);
+        if (!notifications.empty())
+            callback = manager_.hostCallback_;
+    }
+    manager_.mainThreadLock_.unlock();
+    for (const auto& [code, value] : notifications) {
+        if (callback)
+            callback(code, value);
+    }
+}
+
+void AM_AudioMan::startOwnDispatcher() {
+    if (dispatcher_.joinable())
+        return;
+    dispatcherStops_ = false;
+    dispatcher_ = std::thread([this] {
+        AM_Platform::nameThread("Vantor main");
+        while (!dispatcherStops_) {
+            if (eventLoop_->wait(longestSleep))
+                eventLoop_->dispatch();
+        }
+    });
+}
+
+void AM_AudioMan::stopOwnDispatcher() {
+    if (!dispatcher_.joinable())
+        return;
+    dispatcherStops_ = true;
+    eventLoop_->post([] {});
+    dispatcher_.join();
+}
+
+// ---- what the host is told ---------------------------------------------------------------------
+
+void AM_AudioMan::setHostCallback(HostCallback callback) {
+    const MainThreadScope scope(*this);
+    hostCallback_ = std::move(callback);
+}
+
+void AM_AudioMan::setTimerCallback(std::function<void()> callback) {
+    const MainThreadScope scope(*this);
+    timerCallback_ = std::move(callback);
+}
+
+void AM_AudioMan::sendHostNotification(AM_HostNotification code, int32_t value) {
+    if (!isEngaged())
+        return;
+    if (mainThreadOwner_.load() == std::this_thread::get_id())
+        waitingNotifications_.emplace_back(code, value);
+    else if (hostCallback_)
+        hostCallback_(code, value);
+}
+
+void AM_AudioMan::setHostName(std::string_view name) {
+    AM_STD::trace("Hostname: '%s'", name);
+    hostName_ = name;
+    if (name.starts_with("Cuba") || name.starts_with("Nuen")) {
+        AM_STD::trace("Cubase/Nuendo safe reporting activated");
+        latencyReports_ = afterLoad | afterFirstBlock;
+    }
+    isBitwig_ = name == "Bitwig Studio";
+}
+
+void AM_AudioMan::setPluginApi(std::string_view name) {
+    AM_STD::trace("Plugin API: '%s'", name);
+    pluginApi_ = name;
+}
+
+void AM_AudioMan::setRenderMode(AM_RenderMode mode) {
+    if (renderMode_.exchange(mode) == mode)
+        return;
+    AM_STD::trace("AM_Message_RenderModeChanged! %d", static_cast<int32_t>(mode));
+    sendMessage(AM_TYPE_AudioObject, AM_Message_RenderModeChanged, static_cast<uint32_t>(mode),
+                nullptr);
+}
+
+// ---- latency -----------------------------------------------------------------------------------
+
+// The engine's modules work without delay; only the base latency changes.
+void AM_AudioMan::updateLatency() {
+    const uint32_t latency = getOverride(AM_Override_BaseLatency) ? AM_HostStream::latency : 0;
+    if (std::exchange(description_.latency, latency) != latency)
+        latencyPending_ = true;
+}
+
+void AM_AudioMan::reportLatency() {
+    if (latencyPending_.exchange(false))
+        sendHostNotification(AM_HostNotification::latencyChanged,
+                             static_cast<int32_t>(description_.latency));
+}
+
+void AM_AudioMan::reportLatencyIfDue() {
+    uint32_t due = everyTick;
+    if (--ticksToSecond_ <= 0) {
+        ticksToSecond_ = ticksPerSecond;
+        due |= everySecond;
+    }
+    if (presetLoaded_.exchange(false))
+        due |= afterLoad;
+    if (processingStarted_.exchange(false))
+        due |= afterFirstBlock;
+    if (latencyReports_ & due)
+        reportLatency();
+}
+
+// ---- the tick ----------------------------------------------------------------------------------
+
+void AM_AudioMan::renderWatchdog() {
+    std::function<void()> timerCallback;
+    {
+        const MainThreadScope scope(*this);
+        if (!isEngaged())
+            return;
+        AM_STD::flushAudioTrace();
+        applyWaitingChanges();
+        serveRequestsIfIdle();
+        exchangeMidiSettings();
+        if (pageChanged_.exchange(false))
+            sendHostNotification(AM_HostNotification::pageChanged, getPage());
+        if (latencyEmergency_.exchange(false)) {
+            updateLatency();
+            setPreference("BaseLatencyBuffer16", "YES");
+            messageToInterCom("ViewMan", "COM_LATENCY_EMERGENCY", "reset");
+        }
+        reportLatencyIfDue();
+        watchForHang();
+
+        const int64_t now = AM_Platform::nowNanoseconds();
+        timerTick(static_cast<float>(now - std::exchange(lastTickTime_, now)) * 1e-6f);
+        timerCallback = timerCallback_;
+    }
+    if (timerCallback)
+        timerCallback();
+    sendHostNotification(AM_HostNotification::flush, 0);
+}
+
+void AM_AudioMan::watchForHang() {
+    if (!stopwatch_->isRunning() || stopwatch_->getElapsedNanoseconds() <= hangNanoseconds)
+        return;
+    if (watchesForHangs.exchange(false))
+        AM_STD::trace("ALERT: Render longer than 2 sec. Crash?");
+}

@@ -1,0 +1,75 @@
+// Text messages between the engine and its editor.
+#include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AudioModulesFrame/description/AM_ProductFolders.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_InterCom.h"
+#include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
+
+void AM_AudioMan::messageToInterCom(std::string_view addressees, std::string_view command,
+                                    std::string_view value) {
+    if (interCom_)
+        interCom_->queueMessage(addressees, command, value);
+    else
+        AM_STD::trace("AM_AudioMan::messageToInterCom can't send InterCom is NULL");
+}
+
+void AM_AudioMan::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
+    switch (message) {
+        case AM_Message_InterComCommand:
+            if (const auto* text = static_cast<const AM_TextCommand*>(data))
+                receiveCom(text->command, text->value);
+            break;
+        case AM_Message_MidiAssignChanged:
+            sendHostNotification(AM_HostNotification::midiAssignmentsChanged, 0);
+            break;
+        default:
+            AM_Object::receiveMessage(sender, message, value, data);
+    }
+}
+
+void AM_AudioMan::receiveCom(std::string_view command, const char* value) {
+    const auto announceState = [this] {
+        sendMessage(AM_TYPE_AudioObject, AM_Message_PluginInitState, 0, nullptr);
+    };
+    if (command == "COM_SET_AUDIO_PREF") {
+        const std::string_view text = value;
+        const size_t colon = text.find(':');
+        if (colon != text.npos)
+            setPreference(text.substr(0, colon), text.substr(colon + 1));
+        else
+            AM_STD::trace(
+                "error: AM_PreferencesAudio::decodeIntercomMessage no "
+                "delimiter ':' found");
+    } else if (command == "COM_REQUEST_AUDIO_PREF") {
+        reportPreference(value);
+    } else if (command == "PRESET_CHANGED_VIA_GUI") {
+        announceState();
+    } else if (command == "SET_PLUGIN_INIT_STATE") {
+        applyPluginInitState(value);
+        announceState();
+    } else if (command == "COM_VIEW_INITIALIZED") {
+        askForMissingFolders();
+    }
+}
+
+void AM_AudioMan::reportPreference(const char* key) {
+    if (const AudioPrefEnum* const value = getPreference(key))
+        messageToInterCom("ViewMan", "COM_AUDIO_PREF_STATE_REPORT",
+                          std::string(key) + ':' + value->getName());
+    else
+        AM_STD::trace(
+            "AM_AudioMan received INTERCOM_MESSAGE_REQUEST_AUDIO_PREF "
+            "but didn't find matching "
+            "preference for message: %s",
+            key);
+}
+
+void AM_AudioMan::askForMissingFolders() {
+    for (const FolderKind kind : {FolderKind::data, FolderKind::support}) {
+        if (getDataFolderPath(kind, FolderDomain::user, &description_))
+            continue;
+        askForDataFolder(description_);
+        return;
+    }
+}

@@ -1,0 +1,175 @@
+// Preset files by their path, and the presets that MIDI program changes choose.
+#include "AM_Files/AM_FileView.h"
+#include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Text.h"
+#include "AM_STD/AM_TraceFormat.h"
+#include "AudioModulesFrame/description/AM_ProductFolders.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/formats/AM_PresetFileReader.h"
+#include "AudioModulesFrame/formats/Vst2File.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
+
+#include <algorithm>
+#include <iterator>
+#include <stdexcept>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string_view readProgramFile(std::string_view file) {
+    const std::optional<Vst2File> content = readVst2File(file);
+    if (!content)
+        throw std::runtime_error("Not a program file");
+    if (!content->isComplete)
+        throw std::runtime_error("The program file is incomplete");
+    return content->state;
+}
+
+bool isProgramPreset(const fs::path& file) {
+    return file.extension() == ".qpf" || file.extension() == ".fxp";
+}
+
+const AM_MidiProgram* findProgram(const std::vector<AM_MidiProgram>* programs, int32_t bank,
+                                  int32_t program) {
+    if (!programs)
+        return nullptr;
+    const auto found = std::find_if(
+        programs->begin(), programs->end(),
+        [=](const AM_MidiProgram& each) { return each.bank == bank && each.program == program; });
+    return found == programs->end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+bool AM_AudioMan::loadPreset(const fs::path& file) {
+    AM_STD::traceFormat("void AM_AudioMan::loadPreset({})", file);
+    const fs::path extension = file.extension();
+    try {
+        if (extension == ".nksf" || extension == ".nksfx") {
+            setStateInfo(AM_readForeignPreset(file, pluginCode_), LoadMode::preset);
+            return true;
+        }
+        if (!isProgramPreset(file))
+            return false;
+        const AM_FileView::Buffer content = AM_FileView::FileMap::open(file);
+        if (!content)
+            return false;
+        setStateInfo(extension == ".fxp" ? readProgramFile(content.text()) : content.text(),
+                     LoadMode::preset);
+        return true;
+    } catch (const std::exception& error) {
+        AM_STD::traceFormat("ERROR: Could not load preset at '{}' - {}", file, error.what());
+        return false;
+    }
+}
+
+// ---- the programs -------------------------------------------------------------------------------
+
+// Each preset is loaded once and kept as a snapshot; the instance's own state comes back
+// afterwards.
+void AM_AudioMan::createMidiPrograms() {
+    AM_STD::trace("void AM_AudioMan::createMidiPrograms()");
+    const auto folder =
+        getDataFolderPath(FolderKind::midiPrograms, FolderDomain::common, &description_);
+    const auto listFolder = [](const fs::path& each) {
+        return AM_FilesystemSupport::list(each, true, true);
+    };
+    const std::vector<fs::path> entries = folder ? listFolder(*folder) : std::vector<fs::path>();
+    std::vector<fs::path>& subFolders = instanceRecord_->midiBankFolders;
+    std::error_code error;
+    std::copy_if(entries.begin(), entries.end(), std::back_inserter(subFolders),
+                 [&](const fs::path& entry) { return fs::is_directory(entry, error); });
+    std::vector<std::vector<fs::path>> banks{entries};
+    std::transform(subFolders.begin(), subFolders.end(), std::back_inserter(banks), listFolder);
+
+    std::vector<AM_MidiProgram> programs;
+    const bool hasPresets = std::any_of(banks.begin(), banks.end(), [](const auto& bank) {
+        return std::any_of(bank.begin(), bank.end(), isProgramPreset);
+    });
+    if (hasPresets) {
+        const std::string state = getStateInfo();
+        for (size_t bank = 0; bank < banks.size(); ++bank)
+            createMidiBank(banks[bank], static_cast<int32_t>(bank), programs);
+        setStateInfo(state, LoadMode::fullState);
+        serveRequestsIfIdle();
+    }
+    instanceRecord_->midiPrograms =
+        std::make_shared<const std::vector<AM_MidiProgram>>(std::move(programs));
+}
+
+// A file that can't be loaded uses up its number, so that the others keep theirs.
+void AM_AudioMan::createMidiBank(const std::vector<fs::path>& entries, int32_t bank,
+                                 std::vector<AM_MidiProgram>& programs) {
+    constexpr size_t maximumName = 63;
+    std::error_code error;
+    int32_t program = -1;
+    for (const fs::path& file : entries) {
+        if (!isProgramPreset(file) || fs::is_directory(file, error))
+            continue;
+        ++program;
+        if (!loadPreset(file))
+            continue;
+        serveRequestsIfIdle();
+        const std::string name = AM_STD::toText("%d:%d %s", bank, program, file.stem());
+        parameterManager_->setCoreText(CoreParameter::presetFolder, file.parent_path().native());
+        setPresetName(name);
+        programs.push_back({.name = std::string(AM_STD::cutAtCharacter(name, maximumName)),
+                            .bank = bank,
+                            .program = program,
+                            .snapshot = parameterManager_->writeBinarySnapshot()});
+    }
+}
+
+// Every tick: another instance may have made the list.
+void AM_AudioMan::followMidiPrograms() {
+    if (!instanceRecord_)
+        return;
+    const std::unique_lock guard(instanceRecord_->lock, std::try_to_lock);
+    if (!guard || instanceRecord_->midiPrograms == programs_)
+        return;
+    programs_ = instanceRecord_->midiPrograms;
+    heardPrograms_.edit() = programs_;
+    heardPrograms_.publish();
+}
+
+bool AM_AudioMan::setMidiProgram(int32_t program, char* name, size_t capacity) {
+    eventArrived_ = true;
+    const bool isMainThread = mainThreadOwner_ == std::this_thread::get_id();
+    if (!isMainThread)
+        heardPrograms_.update();
+    const MidiPrograms& programs = isMainThread ? programs_ : heardPrograms_.read();
+    const int32_t bank = controllerInput_.getBank();
+    const AM_MidiProgram* const chosen = findProgram(programs.get(), bank, program);
+    if (!chosen)
+        return false;
+    if (name && capacity > 0)
+        AM_STD::sprintf(name, capacity, "%s", chosen->name);
+    // Offline nobody has to be spared, and the next block must have the new sound.
+    if (isMainThread || renderMode_ == AM_RenderMode::offline)
+        applyMidiProgram(*chosen);
+    else
+        chosenProgram_ = {bank, program};
+    return true;
+}
+
+std::string AM_AudioMan::getMidiProgramName(int32_t program) const {
+    const AM_MidiProgram* const found =
+        findProgram(programs_.get(), controllerInput_.getBank(), program);
+    return found ? found->name : std::string();
+}
+
+void AM_AudioMan::applyChosenProgram() {
+    const ProgramChoice choice = chosenProgram_.exchange({0, -1});
+    if (const AM_MidiProgram* chosen = findProgram(programs_.get(), choice.bank, choice.program))
+        applyMidiProgram(*chosen);
+}
+
+void AM_AudioMan::applyMidiProgram(const AM_MidiProgram& program) {
+    const MainThreadScope scope(*this);
+    beginPresetLoad();
+    parameterManager_->readBinarySnapshot(program.snapshot);
+    endPresetLoad();
+    sendHostNotification(AM_HostNotification::valuesChanged, 0);
+}

@@ -1,0 +1,294 @@
+// One host block: cut into chunks, each rendered by the root circuit.
+#include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AudioModulesFrame/blocks/AM_Transport.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/modules/AM_MainCircuit.h"
+#include "AudioModulesFrame/modules/AM_Stopwatch.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
+#include "Platform/ScopedDenormals.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace {
+
+constexpr int32_t runListsPerSecond = 16;
+
+template <size_t size>
+int32_t countChannels(float* const (&channels)[size]) {
+    return static_cast<int32_t>(
+        std::count_if(channels, channels + size, [](const float* channel) { return channel; }));
+}
+
+void silenceOutputs(globalData& globals) {
+    for (float* const output : globals.outputs) {
+        if (output)
+            std::fill_n(output, globals.hostBlockSamples, 0.0f);
+    }
+}
+
+// Zero for everything that a host must not get: denormals, infinity and NaN.
+float soundOrSilence(float sample) {
+    constexpr uint32_t exponentBits = 0x7F800000;
+    const uint32_t exponent = std::bit_cast<uint32_t>(sample) & exponentBits;
+    return exponent == 0 || exponent == exponentBits ? 0.0f : sample;
+}
+
+}  // namespace
+
+void AM_AudioMan::render() {
+    if (!globals_ || globals_->hostBlockSamples <= 0)
+        return;
+    if (!enterRender()) {
+        silenceOutputs(*globals_);
+        return;
+    }
+    {
+        const AM_STD::AudioThreadScope traceThroughRing;
+        const ScopedDenormals flushDenormals;
+        renderBlock();
+    }
+    leaveRender();
+}
+
+void AM_AudioMan::renderBlock() {
+    globalData& globals = *globals_;
+    const int32_t numSamples = globals.hostBlockSamples;
+    globals.numOutputs = countChannels(globals.outputs);
+    globals.numInputs = countChannels(globals.inputs);
+    globals.numSideChain = countChannels(globals.sideChain);
+    resetDone_ = false;
+    if (resetRequested_.exchange(false))
+        afterPresetLoad();
+    if (std::exchange(firstBlock_, false))
+        startFirstBlock();
+    if (laneResetRequested_.exchange(false))
+        sendMessage(AM_TYPE_AudioObject, AM_Message_ResetModLanes, 0, nullptr);
+    events_.take();
+    if (hardBypass_) {
+        passBypassedBlock();
+        return;
+    }
+    if (renderUpdateRequested_.exchange(false))
+        rebuildModulationTargets();
+
+    stopwatch_->startStop(AM_StopWatch::Start);
+    const int32_t toRender = stream_.start(numSamples, chooseLatency(numSamples));
+    chooseChannels();
+    measureInputs();
+    prepareGain(toRender);
+    if (toRender > 0) {
+        globals.subBlocksLeft = toRender / int32_t{AM_SIZE_SUBBLOCK};
+        globals.firstChunk = true;
+    } else {
+        deliverHeldSamples();
+    }
+    for (int32_t position = 0; position < toRender; position += AM_SIZE_BUFFER)
+        renderChunk(position, std::min<int32_t>(toRender - position, AM_SIZE_BUFFER));
+    stream_.finish();
+    surplus_.store(stream_.getSurplus(), std::memory_order_relaxed);
+    globals.samplesAhead = stream_.getSurplus();
+    finishBlock(toRender);
+    if (presetFade_.process(globals.outputs, getNumHostChannels(), numSamples))
+        afterPresetLoad();
+}
+
+// A new instance starts at full level. Offline there may be no tick before the first block, and the
+// host has to know the latency.
+void AM_AudioMan::startFirstBlock() {
+    if (renderMode_ == AM_RenderMode::offline)
+        reportLatency();
+    presetFade_.finish();
+}
+
+// Without the latency every block has to consist of whole sub-blocks. A host that breaks this gets
+// the latency back for good; the preference follows on the main thread.
+bool AM_AudioMan::chooseLatency(int32_t samples) {
+    if (!getOverride(AM_Override_BaseLatency) && samples % int32_t{AM_SIZE_SUBBLOCK} != 0) {
+        AM_STD::trace("resetting base latency pref because num samples = %d", samples);
+        overrides_[AM_Override_BaseLatency] = 1;
+        latencyEmergency_ = true;
+    }
+    return getOverride(AM_Override_BaseLatency) != 0;
+}
+
+void AM_AudioMan::chooseChannels() {
+    if (directRouting_)
+        channels_.setDirect(*globals_, renderer_.outputMap);
+    else if (description_.channelsPerBus > 2)
+        channels_.update(*globals_);
+    else
+        channels_.setStereo(*globals_);
+}
+
+void AM_AudioMan::measureInputs() {
+    if (description_.inputBusses == 0)
+        meters_.clearInputs();
+    else
+        meters_.measureInputs(globals_->inputs, getNumHostChannels(), globals_->hostBlockSamples);
+}
+
+// The master gain reaches its target with the last sample that this block renders.
+void AM_AudioMan::prepareGain(int32_t toRender) {
+    float target = root_->getOutputLevel() * 0.01f;
+    if (channels_.sumsToMono)
+        target *= 0.5f;
+    if (masterGain_ < 0.0f)
+        masterGain_ = target;
+    masterGainStep_ = toRender > 0 ? (target - masterGain_) / static_cast<float>(toRender) : 0.0f;
+}
+
+void AM_AudioMan::renderChunk(int32_t position, int32_t samples) {
+    globalData& globals = *globals_;
+    advanceTransport(globals, samples);
+    bringUpToDate(samples);
+    fetchInputs(samples);
+    if (std::exchange(wasBypassed_, false))
+        silenceAllNotes();
+    dispatchEvents(static_cast<uint32_t>(position), static_cast<uint32_t>(position + samples));
+    runRootCircuit(samples);
+    deliverOutputs(samples);
+    stream_.advance(samples);
+    finishTransportChunk(globals);
+}
+
+int32_t AM_AudioMan::getNumHostChannels() const {
+    return static_cast<int32_t>(std::min(description_.channelsPerBus, AM_MAX_HOST_CHANNELS));
+}
+
+// What others have asked for since the last chunk: values, requests, and modules that run.
+void AM_AudioMan::bringUpToDate(int32_t samples) {
+    globals_->controllerSmoothing = static_cast<int32_t>(getOverride(AM_Override_LaneSmoothing));
+    parameterManager_->applyChanges();
+    serveRequests();
+    prepareRunLists(samples);
+}
+
+void AM_AudioMan::prepareRunLists(int32_t samples) {
+    runListCountdown_ -= samples;
+    if (runListsRequested_.load(std::memory_order_relaxed) && runListsRequested_.exchange(false))
+        runListCountdown_ = 0;
+    if (runListCountdown_ > 0 || presetFade_.getStage() == AM_PresetFade::loading)
+        return;
+    root_->prepareRunList(*globals_);
+    runListCountdown_ = static_cast<int32_t>(globals_->sampleRate) / runListsPerSecond;
+}
+
+// The main inputs come first in the engine's channels, then the side chain, then silence.
+void AM_AudioMan::fetchInputs(int32_t samples) {
+    globalData& globals = *globals_;
+    const int32_t numChannels = getNumHostChannels();
+    for (int32_t channel = 0; channel < numChannels; ++channel)
+        stream_.fetch(channel, globals.inputs[channel], heard_[channel].data(), samples);
+    for (int32_t channel = 0; channel < numChannels; ++channel) {
+        const int32_t source = channels_.inputMap[channel];
+        const float* const heard =
+            source == AM_ChannelSettings::none ? AM_silence : heard_[source].data();
+        std::copy_n(heard, samples, globals.channelOut(0, channel));
+
+        const float* sideChain = globals.sideChain[channel];
+        if (!sideChain && channel == 1)
+            sideChain = globals.sideChain[0];
+        stream_.fetch(AM_MAX_HOST_CHANNELS + channel, sideChain,
+                      globals.channelOut(0, numChannels + channel), samples);
+    }
+    const int32_t numSilent = static_cast<int32_t>(globals.numChannels) - 2 * numChannels;
+    if (numSilent > 0)
+        std::fill_n(globals.channelOut(0, 2 * numChannels), numSilent * int32_t{AM_SIZE_BUFFER},
+                    0.0f);
+}
+
+// While a preset is fading in, the modules are kept running at the smallest cost.
+void AM_AudioMan::runRootCircuit(int32_t samples) {
+    const AM_PresetFade::Stage stage = presetFade_.getStage();
+    if (stage == AM_PresetFade::loading)
+        return;
+    const uint32_t numSubBlocks =
+        stage == AM_PresetFade::fadeIn ? static_cast<uint32_t>(samples) / AM_SIZE_SUBBLOCK : 1;
+    rootRecord_.routine(0, numSubBlocks, rootRecord_, *globals_);
+}
+
+void AM_AudioMan::deliverOutputs(int32_t samples) {
+    globalData& globals = *globals_;
+    alignas(AM_CACHE_LINE) std::array<float, AM_SIZE_BUFFER> chunk;
+    for (int32_t output = 0; output < getNumHostChannels(); ++output) {
+        float* const host = globals.outputs[output];
+        if (!host || !channels_.isWritten(output))
+            continue;
+        if (channels_.passThrough[output]) {
+            stream_.deliver(output, host, heard_[output].data(), samples);
+            continue;
+        }
+        // Always whole chunks: loops of a constant length work on vectors.
+        const float* const engine = globals.channel(0, channels_.outputMap[output]);
+        for (size_t i = 0; i < chunk.size(); ++i)
+            chunk[i] = soundOrSilence(engine[i]);
+        if (output == 0 && channels_.sumsToMono) {
+            const float* const right = globals.channel(0, 1);
+            for (size_t i = 0; i < chunk.size(); ++i)
+                chunk[i] += soundOrSilence(right[i]);
+        }
+        for (int32_t i = 0; i < int32_t{AM_SIZE_BUFFER}; ++i)
+            chunk[i] *= masterGain_ + masterGainStep_ * static_cast<float>(i);
+        stream_.deliver(output, host, chunk.data(), samples);
+    }
+    masterGain_ += masterGainStep_ * static_cast<float>(samples);
+}
+
+// The block is so short that the last chunk has covered it.
+void AM_AudioMan::deliverHeldSamples() {
+    for (int32_t channel = 0; channel < getNumHostChannels(); ++channel) {
+        stream_.keep(channel, globals_->inputs[channel]);
+        stream_.keep(AM_MAX_HOST_CHANNELS + channel, globals_->sideChain[channel]);
+    }
+    for (int32_t channel = 0; channel < getNumHostChannels(); ++channel) {
+        if (channels_.isWritten(channel))
+            stream_.deliverHeld(channel, globals_->outputs[channel]);
+    }
+}
+
+void AM_AudioMan::finishBlock(int32_t rendered) {
+    globalData& globals = *globals_;
+    const int32_t numSamples = globals.hostBlockSamples;
+    carryEvents(static_cast<uint32_t>(rendered));
+    meters_.measureOutputs(globals.outputs, getNumHostChannels(), numSamples,
+                           globals.exactSecondsPerSample);
+    showReadings();
+    parameterManager_->reportOutputs(static_cast<uint32_t>(numSamples));
+    stopwatch_->startStop(AM_StopWatch::Stop, numSamples, globals.exactSampleRate);
+    parameterManager_->setCpuLoad(static_cast<float>(stopwatch_->getCurrentLoad()));
+}
+
+void AM_AudioMan::renderChunked() {
+    if (!globals_ || globals_->hostBlockSamples <= 0 || !enterRender())
+        return;
+    {
+        const AM_STD::AudioThreadScope traceThroughRing;
+        const ScopedDenormals flushDenormals;
+        resetDone_ = false;
+        events_.take();
+        if (renderUpdateRequested_.exchange(false))
+            rebuildModulationTargets();
+        stopwatch_->startStop(AM_StopWatch::Start);
+        measureInputs();
+        finishBlock(renderer_.render(*this, *globals_));
+    }
+    leaveRender();
+}
+
+void AM_AudioMan::renderForRenderer(uint32_t subBlocks) {
+    bringUpToDate(static_cast<int32_t>(subBlocks * AM_SIZE_SUBBLOCK));
+    rootRecord_.routine(0, subBlocks, rootRecord_, *globals_);
+}
+
+void AM_AudioMan::showReadings() {
+    readings_.midiActivity = eventArrived_.exchange(false, std::memory_order_relaxed)
+                                 ? 1.0f
+                                 : readings_.midiActivity * 0.97f;
+    readings_.channelLayout = channels_.layoutCode;
+    readings_.inputLevelDb = meters_.getInputs().levelDb;
+    readings_.inputPeakDb = meters_.getInputs().peakDb;
+    readings_.outputLevelDb = meters_.getOutputs().levelDb;
+    readings_.outputPeakDb = meters_.getOutputs().peakDb;
+}

@@ -1,0 +1,142 @@
+// Who may touch the engine when: the audio thread while it renders, others while nothing does.
+#include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/modules/AM_MainCircuit.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
+#include "Platform/AM_Platform.h"
+
+#include <chrono>
+
+namespace {
+
+using namespace std::chrono_literals;
+
+// A host that has asked for no block for so long isn't processing.
+constexpr int64_t idleNanoseconds = 250'000'000;
+constexpr auto longestWait = 500ms;
+
+// Waits in small steps on a thread that may; false when the time is over.
+template <typename Condition>
+bool waitUntil(Condition condition) {
+    const auto end = std::chrono::steady_clock::now() + longestWait;
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() > end)
+            return false;
+        std::this_thread::sleep_for(200us);
+    }
+    return true;
+}
+
+}  // namespace
+
+bool AM_AudioMan::isRenderThread() const {
+    return renderThread_.load(std::memory_order_relaxed) == std::this_thread::get_id();
+}
+
+bool AM_AudioMan::isIdle() const {
+    const int64_t lastBlock = lastBlockTime_.load(std::memory_order_relaxed);
+    return renderGate_ != RenderGate::rendering &&
+           (lastBlock == 0 || AM_Platform::nowNanoseconds() - lastBlock > idleNanoseconds);
+}
+
+// Fails when another thread is serving requests in the belief that nothing renders, which takes it
+// microseconds. A block in real time is left out then; offline, no block may be missing.
+bool AM_AudioMan::enterRender() {
+    RenderGate expected = RenderGate::open;
+    while (!renderGate_.compare_exchange_strong(expected, RenderGate::rendering)) {
+        if (expected == RenderGate::rendering || renderMode_ != AM_RenderMode::offline)
+            return false;
+        expected = RenderGate::open;
+        std::this_thread::yield();
+    }
+    renderThread_.store(std::this_thread::get_id(), std::memory_order_relaxed);
+    return true;
+}
+
+void AM_AudioMan::leaveRender() {
+    lastBlockTime_.store(AM_Platform::nowNanoseconds(), std::memory_order_relaxed);
+    renderThread_.store({}, std::memory_order_relaxed);
+    ++numBlocksEnded_;
+    renderGate_ = RenderGate::open;
+}
+
+void AM_AudioMan::postRequest(AM_AudioObject& module, uint32_t request, int32_t value) {
+    const Request posted{&module, request, value};
+    if (!requests_.push(posted)) {
+        const bool mayWait = isEngaged() && !isRenderThread();
+        const auto tryAgain = [&] {
+            serveRequestsIfIdle();
+            return requests_.push(posted);
+        };
+        if (!mayWait || !waitUntil(tryAgain))
+            AM_STD::trace("ALERT: %s lost request %d", module.getName(), request);
+    }
+    if (isEngaged() && !isRenderThread())
+        serveRequestsIfIdle();
+}
+
+void AM_AudioMan::serveRequests() {
+    Request next;
+    while (requests_.pop(next))
+        next.module->handleRequest(next.request, next.value);
+}
+
+void AM_AudioMan::serveRequestsIfIdle() {
+    while (!requests_.isEmpty() && isIdle()) {
+        RenderGate expected = RenderGate::open;
+        if (!renderGate_.compare_exchange_strong(expected, RenderGate::serving))
+            return;  // whoever is at it sees the new request too, or the next tick does
+        parameterManager_->applyChanges();
+        serveRequests();
+        renderGate_ = RenderGate::open;
+    }
+}
+
+void AM_AudioMan::beginPresetLoad() {
+    presetFade_.beginLoad();
+    if (isRenderThread())
+        return;
+    const uint32_t before = numBlocksEnded_;
+    waitUntil([&] { return renderGate_ != RenderGate::rendering || numBlocksEnded_ != before; });
+}
+
+void AM_AudioMan::endPresetLoad() {
+    presetFade_.endLoad();
+}
+
+void AM_AudioMan::afterPresetLoad() {
+    if (!globals_)
+        return;
+    if (isRenderThread()) {
+        if (!std::exchange(resetDone_, true))
+            resetEngine();
+        return;
+    }
+    RenderGate expected = RenderGate::open;
+    if (renderGate_.compare_exchange_strong(expected, RenderGate::serving)) {
+        resetEngine();
+        renderGate_ = RenderGate::open;
+    } else {
+        resetRequested_ = true;
+    }
+}
+
+void AM_AudioMan::resetEngine() {
+    presetLoaded_ = true;
+    stream_.reset();
+    surplus_ = 0;
+    globals_->samplesAhead = 0;
+    const bool hasMonoBusses = description_.channelsPerBus == 1;
+    std::array<int32_t, AM_MultiChannelRenderer::maximumChannels> busChannels{};
+    busChannels.fill(hasMonoBusses ? 1 : 0);
+    busChannels[0] = hasMonoBusses ? 1 : 2;
+    renderer_.setBusChannels(busChannels);
+    renderer_.reset();
+
+    parameterManager_->skipRamps();
+    parameterManager_->applyChanges();
+    serveRequests();
+    root_->resetAll();
+    runListsRequested_ = true;
+    masterGain_ = -1.0f;
+}

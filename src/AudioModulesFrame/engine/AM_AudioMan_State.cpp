@@ -1,0 +1,121 @@
+// The instance's state as a preset text, on its way between host, files and parameter manager.
+#include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace {
+
+std::string withoutExtension(std::string_view name) {
+    std::string result(name);
+    AM_STD::stripExtension(result, AM_STD::presetExtensions);
+    return result;
+}
+
+}  // namespace
+
+void AM_AudioMan::applyWaitingChanges() {
+    const MainThreadScope mainThread(*this);
+    if (stateLoading_)
+        return;
+    applyChosenProgram();
+    waitingValues_.deliver(*this);
+}
+
+const std::string& AM_AudioMan::getStateInfo(const char* header) {
+    applyWaitingChanges();
+    if (renderGate_ == RenderGate::rendering)
+        AM_STD::trace("ALERT getStateInfo INTERRUPTS RENDER");
+    if (!parameters_)
+        throw std::runtime_error("ParameterInterface was NULL. Cannot get state info.");
+    return parameters_->getStateInfo(header);
+}
+
+int32_t AM_AudioMan::prepareStateInfo(const char* header) {
+    if (stateCachePrepared_)
+        AM_STD::trace("stateInfoCachePhase not 0 during prepare");
+    stateCache_ = getStateInfo(header);
+    stateCachePrepared_ = true;
+    return static_cast<int32_t>(stateCache_.size());
+}
+
+std::string_view AM_AudioMan::fetchStateInfo() {
+    if (!stateCachePrepared_)
+        AM_STD::trace("stateInfoCachePhase not 1 during fetch");
+    if (stateCache_.empty())
+        AM_STD::trace("stateInfoCache was empty during fetchStateInfo");
+    stateCachePrepared_ = false;
+    return stateCache_;
+}
+
+// Muted and without running modules from the first line to the last, also when a parameter of the
+// text loads a text of its own.
+class AM_AudioMan::StateLoadScope {
+public:
+    explicit StateLoadScope(AM_AudioMan& manager)
+        : manager_(manager), isOuter_(!manager.stateLoading_.exchange(true)) {
+        if (isOuter_)
+            manager_.beginPresetLoad();
+        else
+            AM_STD::trace("ALERT: setStateInfo interrupts setStateInfo");
+    }
+    ~StateLoadScope() {
+        if (!isOuter_)
+            return;
+        manager_.stateLoading_ = false;
+        manager_.endPresetLoad();
+    }
+    StateLoadScope(const StateLoadScope&) = delete;
+    StateLoadScope& operator=(const StateLoadScope&) = delete;
+
+private:
+    AM_AudioMan& manager_;
+    const bool isOuter_;
+};
+
+void AM_AudioMan::setStateInfo(std::string_view text, LoadMode mode) {
+    if (!parameters_)
+        return;
+    const MainThreadScope mainThread(*this);
+    applyWaitingChanges();
+    if (renderGate_ == RenderGate::rendering)
+        AM_STD::trace("ALERT PRESET INTERRUPTS RENDER");
+    const StateLoadScope load(*this);
+    // A copy: the text may be the one that getStateInfo has handed out.
+    parameters_->parseSetting(std::string(text), mode);
+}
+
+void AM_AudioMan::setInitialState() {
+    setStateInfo(getStateInfo(), LoadMode::fullState);
+}
+
+void AM_AudioMan::getPresetName(char* buffer, size_t size) const {
+    const std::string name =
+        withoutExtension(parameterManager_->getCoreText(CoreParameter::presetFile));
+    const bool isNoName =
+        name.empty() || name.starts_with("..") || (name[0] == '.' && name.size() < 3);
+    AM_STD::copyText(isNoName ? "initialize" : name, buffer, size);
+}
+
+void AM_AudioMan::setPresetName(std::string_view name) {
+    parameterManager_->setCoreText(CoreParameter::presetFile, withoutExtension(name));
+}
+
+int32_t AM_AudioMan::addPresetAdapter(std::unique_ptr<PresetAdapter> adapter) {
+    const auto place = std::find(presetAdapters_.begin(), presetAdapters_.end(), nullptr);
+    if (place == presetAdapters_.end())
+        return -1;
+    *place = std::move(adapter);
+    return static_cast<int32_t>(place - presetAdapters_.begin());
+}
+
+PresetAdapter* AM_AudioMan::findPresetAdapter(std::string_view productName) const {
+    for (const std::unique_ptr<PresetAdapter>& adapter : presetAdapters_) {
+        if (adapter && adapter->getProductName() == productName)
+            return adapter.get();
+    }
+    return nullptr;
+}

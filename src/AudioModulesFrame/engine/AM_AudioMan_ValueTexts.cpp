@@ -1,0 +1,187 @@
+// The texts of parameter values, in both directions.
+#include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
+#include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
+#include "AudioModulesFrame/values/AM_ValueFromText.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstring>
+
+using AM_ValueToString::Flags;
+using AM_ValueToString::ValueString;
+
+namespace {
+
+AM_ParamValue toParamValue(const ParamInfo& info, float value) {
+    if (info.isStoredAsInteger())
+        return static_cast<int32_t>(std::floor(value + 0.5f));
+    return value;
+}
+
+bool equalsIgnoringCase(std::string_view a, std::string_view b) {
+    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c + 0x20 : c; };
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                      [=](char x, char y) { return lower(x) == lower(y); });
+}
+
+// A text parameter shows its text.
+ValueString toValueString(std::span<const std::byte> text) {
+    const char* characters = reinterpret_cast<const char*>(text.data());
+    return ValueString(std::string_view(characters, strnlen(characters, text.size())));
+}
+
+// The unit that the user wants to read instead of the parameter's own; -1 for none.
+int findDisplayUnit(const AM_AudioMan& manager, const ParamInfo& info) {
+    const AudioPrefEnum* choice = manager.getPreference("Convert Units");
+    const bool converts = choice && choice->getIndex() != 0 && info.alternativeUnits != 0;
+    return converts ? std::countr_zero(info.alternativeUnits) : -1;
+}
+
+// "+", "-", the name of a value, or a number; 1.23kHz is 1230Hz, whatever the last bit says.
+std::optional<double> parseWholeNumber(const AM_AudioMan& manager, const ParamInfo& info,
+                                       std::string_view text) {
+    const int index = static_cast<int>(info.ParamID);
+    if (text == "+" || text == "-")
+        return manager.getParameterValue(index, false) + (text == "+" ? 1.0 : -1.0);
+    const ValueNames names = manager.getValueNames(index, false);
+    for (size_t i = 0; i < names.size(); ++i) {
+        if (equalsIgnoringCase(text, names[i].text))
+            return std::trunc(info.minValue) + static_cast<double>(i);
+    }
+    const std::optional<double> number = AM_parseValue(text, info.unitType);
+    return number ? std::optional(std::trunc(*number + std::copysign(1e-6, *number)))
+                  : std::nullopt;
+}
+
+}  // namespace
+
+ValueNames AM_AudioMan::getValueNames(int index, bool published) const {
+    const ParamInfo* info = parameterManager_ ? getParamInfo(index, published) : nullptr;
+    return info ? parameterManager_->getTableValueNames(static_cast<int32_t>(info->ParamID))
+                : ValueNames();
+}
+
+const char* AM_AudioMan::getValueName(int index, bool published) const {
+    const ParamInfo* info = parameterManager_ ? getParamInfo(index, published) : nullptr;
+    if (!info)
+        return "n/a";
+    const ValueNames names = getValueNames(index, published);
+    const float place = getParameterValue(index, published) - info->minValue;
+    return place >= 0.0f && place < static_cast<float>(names.size())
+               ? names[static_cast<size_t>(place)].text
+               : "n/a";
+}
+
+int AM_AudioMan::getValueForValueString(int index, const char* text, bool published) const {
+    const ParamInfo* info = parameterManager_ ? getParamInfo(index, published) : nullptr;
+    if (!info)
+        return 0;
+    const ValueNames names = getValueNames(index, published);
+    if (names.empty()) {
+        AM_STD::trace("ALERT: AM_AudioMan::getValueForValueString Param %d has no value strings",
+                      index);
+        return 0;
+    }
+    const auto found = std::find_if(names.begin(), names.end(), [=](const ValueName& name) {
+        return std::strcmp(name.text, text) == 0;
+    });
+    if (found == names.end()) {
+        AM_STD::trace("ALERT: AM_AudioMan::getValueForValueString Param %d has no value %s", index,
+                      text);
+        return 0;
+    }
+    return static_cast<int>(info->minValue) + static_cast<int>(found - names.begin());
+}
+
+ValueString AM_AudioMan::getValueString(int index, AM_ParamValue value, Flags flags) const {
+    const ParamInfo* info = getParamInfo(index, false);
+    if (!info)
+        return {};
+    if (info->unitType == UnitType::custom) {
+        const ValueNames names = getValueNames(index, false);
+        const float place = AM_ValueToString::valueAsFloat(value) - info->minValue;
+        if (place >= 0.0f && place < static_cast<float>(names.size()))
+            return ValueString(names[static_cast<size_t>(place)].text);
+        if (AM_AudioObject* module = getModuleByIndex(info->moduleID)) {
+            const ValueString text =
+                module->getParameterValueString(info->moduleParamIndex, value, flags);
+            if (text.value[0] != '\0')
+                return text;
+        }
+    }
+    return AM_ValueToString::valueToString(*this, info, value, flags);
+}
+
+ValueString AM_AudioMan::getValueStringWithUnit(int index, Flags flags) const {
+    const ParamInfo* info = getParamInfo(index, false);
+    if (!info || info->kind == ParamKind::complex)
+        return {};
+    return getValueString(index, toParamValue(*info, getParameterValue(index, false)), flags);
+}
+
+ValueString AM_AudioMan::getValueStringShortForValue(int index, AM_ParamValue value, int conversion,
+                                                     Flags flags) const {
+    const ParamInfo* info = getParamInfo(index, false);
+    AM_AudioObject* module = info ? getModuleByIndex(info->moduleID) : nullptr;
+    const bool isOffered = module && conversion >= 0 && conversion < 32 &&
+                           (info->alternativeUnits >> conversion & 1) != 0;
+    if (!isOffered)
+        return {};
+    return module->getParameterValueString(info->moduleParamIndex, value,
+                                           static_cast<UnitType>(conversion), flags);
+}
+
+ValueString AM_AudioMan::getValueStringShort(int index, int conversion, Flags flags) const {
+    const ParamInfo* info = getParamInfo(index, false);
+    if (!info)
+        return {};
+    if (info->kind == ParamKind::complex)
+        return toValueString(parameterManager_->getParameterValueComplex(index));
+    return getValueStringShortForValue(index, toParamValue(*info, getParameterValue(index, false)),
+                                       conversion, flags);
+}
+
+ValueString AM_AudioMan::getDisplayValueString(int index, Flags flags) const {
+    const ParamInfo* info = getParamInfo(index, false);
+    const int unit = info ? findDisplayUnit(*this, *info) : -1;
+    return unit >= 0 ? getValueStringShort(index, unit, flags)
+                     : getValueStringWithUnit(index, flags);
+}
+
+ValueString AM_AudioMan::getDisplayValueStringForValue(int index, AM_ParamValue value,
+                                                       Flags flags) const {
+    const ParamInfo* info = getParamInfo(index, false);
+    const int unit = info ? findDisplayUnit(*this, *info) : -1;
+    return unit >= 0 ? getValueStringShortForValue(index, value, unit, flags)
+                     : getValueString(index, value, flags);
+}
+
+std::optional<float> AM_AudioMan::parseValueText(int index, std::string_view text, bool published,
+                                                 bool normalized) const {
+    const ParamInfo* info = getParamInfo(index, published);
+    if (!info)
+        return {};
+    std::optional<double> value;
+    switch (info->kind) {
+        case ParamKind::integer:
+            value = parseWholeNumber(*this, *info, text);
+            break;
+        case ParamKind::continuous:
+        case ParamKind::meta:
+            value = AM_parseValue(text, info->unitType);
+            break;
+        default:
+            break;
+    }
+    if (!value)
+        return {};
+    const float result =
+        std::max(std::min(static_cast<float>(*value), info->maxValue), info->minValue);
+    if (!normalized)
+        return result;
+    const float range = info->maxValue - info->minValue;
+    return range == 0.0f ? 0.0f : (result - info->minValue) / range;
+}

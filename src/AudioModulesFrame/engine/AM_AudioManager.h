@@ -1,0 +1,599 @@
+// The engine of one plug-in instance, and everything that hosts, editors and modules ask of it.
+#pragma once
+
+#include "AM_STD/AM_Memory.h"
+#include "AudioModulesFrame/basics/AM_EngineInterfaces.h"
+#include "AudioModulesFrame/basics/AM_MidiEvent.h"
+#include "AudioModulesFrame/basics/AM_Object.h"
+#include "AudioModulesFrame/basics/AM_SharedRing.h"
+#include "AudioModulesFrame/basics/AM_TripleBuffer.h"
+#include "AudioModulesFrame/blocks/AM_ChannelSettings.h"
+#include "AudioModulesFrame/blocks/AM_EventQueue.h"
+#include "AudioModulesFrame/blocks/AM_HostStream.h"
+#include "AudioModulesFrame/blocks/AM_LevelMeters.h"
+#include "AudioModulesFrame/blocks/AM_PresetFade.h"
+#include "AudioModulesFrame/description/AM_ControllerPages.h"
+#include "AudioModulesFrame/description/AM_PluginDefinition.h"
+#include "AudioModulesFrame/dsp/AM_SampleDelay.h"
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_MultiChannelRenderer.h"
+#include "AudioModulesFrame/modules/AM_Circuit.h"
+#include "AudioModulesFrame/values/AM_IParameterProvider.h"
+#include "AudioModulesFrame/values/AM_WaitingValues.h"
+#include "Platform/LibraryHold.h"
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <thread>
+#include <utility>
+#include <vector>
+
+class AM_AudioObject;
+class AM_EventLoop;
+class AM_InterComObject;
+class AM_MainLoopCircuit;
+class AM_ParaMan;
+class AM_ParameterInterface;
+class AM_StopWatch;
+class AudioPrefEnum;
+class PresetAdapter;
+enum class LoadMode : uint8_t;
+
+// The engine of one plug-in instance. A format (or an editor, for a tree of its own) creates one,
+// tells it about the host and calls `engage` once; the module tree then stays as it is.
+//
+// Threads: `render`, the render operations and what says so belong to the audio thread. Everything
+// else belongs to the main thread, except where any thread is named. A format that can't promise
+// one main thread holds a `MainThreadScope` around its calls, as the tick does.
+//
+// Products derive their own class and override the operations in the section "hooks".
+class AM_AudioMan : public AM_Object,
+                    public AM_MidiEventChain,
+                    public AM_GateEventChain,
+                    public AM_IParameterProvider {
+public:
+    // Without an object host the manager owns one, "AudioHost".
+    explicit AM_AudioMan(AM_ObjectHost* host = nullptr, uint32_t engineChannels = 2);
+    ~AM_AudioMan() override;
+
+    // ---- construction and engage ------------------------------------------------------------
+
+    // Builds the engine. Before it: the product's constructor, then `setPluginId`, `setHostName`,
+    // `setPluginApi` and, where they apply, `setStandAloneHost` and `setXYPadLayout`.
+    void engage();
+    bool isEngaged() const { return engageState_ == EngageState::engaged; }
+
+    // Adds a module behind the others of the root circuit; the manager owns it from then on.
+    void addModule(AM_AudioObject* module);
+
+    // Ends ticks and host notifications; the last instance of an edition leaves its bank cache. The
+    // destructor does it too.
+    void detachFromHost();
+
+    const char* getName() const override { return "AudioMan"; }
+    ProcessDescription& getProcessDescription() { return description_; }
+    const ProcessDescription& getProcessDescription() const { return description_; }
+
+    // Looks the edition up, takes its busses and counts the instance.
+    void setPluginId(uint32_t code);
+    uint32_t getPluginId() const { return pluginCode_; }
+    // What the live instances of this plug-in code share; null without a code.
+    AM_InstanceRecord* getInstanceRecord() const { return instanceRecord_; }
+    uint32_t getInstanceCount() const;
+
+    void setXYPadLayout(uint32_t axes, uint32_t targetsPerAxis);
+    void setNumMatrixSlots(uint32_t slots) { numMatrixSlots_ = slots; }
+    void setStandAloneHost(void* host) { standAloneHost_ = host; }
+
+    // Null before `engage`.
+    globalData* getGlobalData() const { return globals_; }
+    AM_MainLoopCircuit* getRootCircuit() const { return root_; }
+    AM_InterComObject* getInterCom() const { return interCom_; }
+    AM_CoreReadings& getCoreReadings() { return readings_; }
+    const AM_LevelMeters& getLevelMeters() const { return meters_; }
+    AM_TaskRequester& taskRequester() { return taskRequester_; }
+
+    // Two generators of 16 bits each; 23 random bits. Main thread.
+    uint32_t nextRandom();
+
+    // ---- main thread, event loop ------------------------------------------------------------
+
+    // Serves the 50 ms tick, and whoever else needs the main thread. The format has its host watch
+    // `descriptor()`; where the host can't, a thread of the library dispatches.
+    AM_EventLoop& getEventLoop() { return *eventLoop_; }
+    void startOwnDispatcher();
+    void stopOwnDispatcher();
+
+    // Held by every entry from outside into main-thread operations. Host notifications that arise
+    // inside are delivered when the outermost scope has let go, so that the host may call back.
+    class MainThreadScope {
+    public:
+        explicit MainThreadScope(AM_AudioMan& manager);
+        ~MainThreadScope();
+        MainThreadScope(const MainThreadScope&) = delete;
+        MainThreadScope& operator=(const MainThreadScope&) = delete;
+
+    private:
+        AM_AudioMan& manager_;
+    };
+
+    // ---- requests to the engine -------------------------------------------------------------
+
+    // Any thread: has the module's `handleRequest` called on the audio thread before the next
+    // chunk, or at once when nothing renders. Requests keep their order.
+    void postRequest(AM_AudioObject& module, uint32_t request, int32_t value);
+
+    // Any thread: what the next block does first.
+    void requestLaneReset() { laneResetRequested_ = true; }        // controller lanes go to 0
+    void requestRenderUpdate() { renderUpdateRequested_ = true; }  // matrix targets are sorted anew
+    void requestRunLists() { runListsRequested_ = true; }  // circuits choose again what they run
+
+    // ---- rendering (audio thread) -----------------------------------------------------------
+
+    // Renders the host block that `globalData` describes: channels, length, transport.
+    void render();
+    // The same through the multi-channel renderer, without taking events and without the fade.
+    void renderChunked();
+
+    // Resets every module and the latency state: when processing starts, when the sample rate has
+    // changed, and once per preset load. From any thread; while a block renders on another one, the
+    // next block begins with it.
+    void afterPresetLoad();
+
+    AM_MultiChannelRenderer& getRenderer() { return renderer_; }
+    // Each host channel belongs to one engine channel: no layouts, and the outputs are those that
+    // the renderer's `outputMap` names. Before `engage`.
+    void setDirectRouting(bool on) { directRouting_ = on; }
+
+    // The host's own bypass, for products without a bypass parameter. Any thread.
+    void setHardBypass(bool on) { hardBypass_ = on; }
+    // In place of `render` while bypassed: passes the input with the latency of the engine.
+    void bypassThroughSampleDelays();
+    // Before `render` while not bypassed, so that a bypass continues the signal.
+    void writeSampleDelays();
+    // Makes the delays of the two operations above; main thread, before processing.
+    void createSampleDelays();
+
+    uint32_t getNumSamplesInNextRenderBlock() const;
+
+    // Any thread. A change is broadcast to all modules.
+    void setRenderMode(AM_RenderMode mode);
+    AM_RenderMode getRenderMode() const { return renderMode_; }
+
+    // ---- events (any thread) ----------------------------------------------------------------
+
+    // Queues an event at a position within the next host block. Channels count from 0.
+    void createMidiEvent(int32_t type, int32_t id, float field1, float field2, uint32_t timestamp);
+    // The entry of every event; its time stamp is a position within the next host block, or within
+    // the current chunk while the external queue is asked. False: no event that may come from
+    // outside.
+    bool receiveMidiEvent(const AM_MidiEvent& event);
+    // How many samples after its host position a queued event acts, less what is rendered ahead.
+    int32_t getEventTimeOffset() const;
+
+    // For the length of a process call, on its thread: a source asked for the events of each chunk.
+    void setExternalEventQueue(iAM_ExternalEventQueue* queue) { externalQueue_ = queue; }
+    void setNoteCounter(iNoteCounter* counter) { noteCounter_ = counter; }
+    iNoteCounter* getNoteCounter() const { return noteCounter_; }
+
+    // Audio thread: hands the block's events of [start, end) to the modules, keeps those at or
+    // after `rendered` for the next block, and hands over a single one.
+    void dispatchEvents(uint32_t start, uint32_t end);
+    void carryEvents(uint32_t rendered);
+    void sendMidiEvent(const AM_MidiEvent& event, uint32_t offset);
+
+    // ---- MIDI controllers and programs (the thread that delivers the host's events) -----------
+
+    // One control change; channel 0..15.
+    void handleMidiLearn(uint8_t channel, uint8_t controller, uint8_t value, int32_t timestamp);
+    // One MIDI message; returns the bytes used, 0 for a message that isn't complete or not taken.
+    int32_t processMidiBytes(const uint8_t* bytes, size_t length, int32_t timestamp);
+
+    // Any thread. The next controller is assigned to the parameter; a negative one ends learning.
+    void startMidiLearn(int32_t parameter) { controllerInput_.startLearning(parameter); }
+    // Up to 8 parameters learn the same controller.
+    void addMidiLearnParameter(int32_t parameter) { controllerInput_.addLearning(parameter); }
+    // Main thread.
+    void removeMidiAssignsOfParameter(int32_t parameter);
+    void clearMidiAssigns();
+
+    // Chooses a program of the current bank; `name` receives its name, cut to `capacity`. False
+    // when there is none. The sound changes with the next tick; at once offline and within a
+    // `MainThreadScope`. The host is then told that values have changed.
+    bool setMidiProgram(int32_t program, char* name = nullptr, size_t capacity = 0);
+    // Of the current bank; empty when there is none. Main thread.
+    std::string getMidiProgramName(int32_t program) const;
+
+    // ---- parameters --------------------------------------------------------------------------
+
+    // AM_IParameterProvider
+    const ParamInfo* getParamInfo(int index, bool published) const override;
+    int getNumParameters(bool published) const override;
+    int getNumInternalParameters() const override;
+    int getNumModules() const override;
+    const ModuleInfo* findModuleIndex(const char* name) const override;
+    const ModuleInfo* getModuleInfo(int index) const override;
+    bool hasBypassParameter() const override;
+    float getParameterValue(int index, bool published) const override;
+    void setParameterValue(int index, float value, bool published) override;
+    AM_ValueToString::ValueString getValueString(int index, AM_ParamValue value,
+                                                 AM_ValueToString::Flags flags) const override;
+    AM_ValueToString::ValueString getValueStringWithUnit(
+        int index, AM_ValueToString::Flags flags) const override;
+    AM_ValueToString::ValueString getValueStringShortForValue(
+        int index, AM_ParamValue value, int conversion,
+        AM_ValueToString::Flags flags) const override;
+    AM_ValueToString::ValueString getValueStringShort(int index, int conversion,
+                                                      AM_ValueToString::Flags flags) const override;
+
+    // For hosts and MIDI controllers, which may name any parameter; by table index. A value that
+    // only the main thread may set waits for `applyWaitingChanges`.
+    void setParameterValueFromAnyThread(int index, float value);
+
+    // Names the parameter that mirrors the host's bypass; the product calls it.
+    void setBypassParameter(int32_t index) { bypassParameter_ = index; }
+
+    // The one that a control, a controller or the host has set last; 0 for none. Any thread.
+    int32_t getLastChangedParameter() const { return lastChangedParameter_; }
+    // Blocks and texts (complex parameters), by table index. A length of 0 is the full size.
+    const void* getParameterValueComplex(int index) const;
+    void setParameterValueComplex(int index, const void* data, uint32_t length);
+
+    // Empty for a parameter whose values have no names.
+    ValueNames getValueNames(int index, bool published) const;
+    const char* getValueName(int index, bool published) const;
+    int getValueForValueString(int index, const char* text, bool published) const;
+    // What a user has typed: a number with or without unit, a value name, "+" or "-".
+    std::optional<float> parseValueText(int index, std::string_view text, bool published,
+                                        bool normalized) const;
+    // As the preference "Convert Units" asks.
+    AM_ValueToString::ValueString getDisplayValueString(int index,
+                                                        AM_ValueToString::Flags flags) const;
+    AM_ValueToString::ValueString getDisplayValueStringForValue(
+        int index, AM_ParamValue value, AM_ValueToString::Flags flags) const;
+
+    int getPublishedIndex(int internalIndex) const;
+    int getInternalIndex(int publishedIndex) const;
+
+    // Lookups by short name or alias; null or -1 when nothing matches.
+    const ParamInfo* findParameter(const char* module, const char* parameter) const;
+    const ParamInfo* findParameter(int moduleIndex, const char* parameter) const;
+    const ParamInfo* findParameterByShortName(const char* name) const;
+    int getParameterIndex(const char* module, const char* parameter) const;
+    int getModuleIndex(const char* name) const;
+    AM_AudioObject* findModule(const char* name) const;  // by long name too
+    AM_AudioObject* getModuleByIndex(int moduleIndex) const;
+    const char* getModuleName(int moduleID) const;
+    int findModSource(const char* name) const;  // 0 is "none"
+    int getNumModSources() const;               // "none" included
+
+    AM_ParaMan* getParaMan() const { return parameterManager_; }
+    // Replaces the object that takes values and states; the parameter manager after `engage`.
+    void setParameterInterface(AM_ParameterInterface* parameters) { parameters_ = parameters; }
+
+    // Descriptor edits, for `setupParameters` only. An unknown parameter is traced.
+    void makeParameterPresetOnly(const char* module, const char* parameter);
+    void hideParameter(const char* module, const char* parameter);
+    void makeParameterInternal(const char* module, const char* parameter, bool keepLearnable);
+    void setParameterRange(const char* module, const char* parameter, float minimum, float maximum,
+                           float defaultValue);
+    void makeAutomatable(const char* module, const char* parameter, int32_t order = -1);
+    void setDefaultModulation(const char* module, const char* parameter, const char* source);
+    void setParameterDefault(const char* module, const char* parameter, float value);
+    void setParameterDefault(const AM_AudioObject* module, const char* parameter, float value);
+    // Once the table is built: which parameters a host may modulate, and whether per voice.
+    void setupParameterFlags(bool perVoice);
+
+    // For hosts that show 8 characters.
+    std::string getParamStr8(const char* moduleLongName, const char* parameter) const;
+
+    // ---- state and presets -------------------------------------------------------------------
+
+    // The values and the MIDI program that other threads have left to the main thread. With every
+    // tick, and before a state is written or read, so that none is missed or comes too late.
+    void applyWaitingChanges();
+
+    // The state as a preset text, behind `header` when there is one. It stays until the next call.
+    // Throws std::runtime_error when the instance has no parameter interface.
+    const std::string& getStateInfo(const char* header = nullptr);
+    // The same in two steps, for hosts that ask for the size first.
+    int32_t prepareStateInfo(const char* header = nullptr);
+    std::string_view fetchStateInfo();
+    void setStateInfo(std::string_view text, LoadMode mode);
+    // Loads a preset file by its extension; false when it could not be read.
+    bool loadPreset(const std::filesystem::path& file);
+
+    // Around every load: the output is muted and no module runs in between. The first returns when
+    // the running block has ended, or after a while.
+    void beginPresetLoad();
+    void endPresetLoad();
+
+    void getPresetName(char* buffer, size_t size) const;
+    void setPresetName(std::string_view name);
+
+    // Readers of foreign presets; the manager owns them. -1 when all 16 places are taken.
+    int32_t addPresetAdapter(std::unique_ptr<PresetAdapter> adapter);
+    PresetAdapter* findPresetAdapter(std::string_view productName) const;
+
+    // ---- host ---------------------------------------------------------------------------------
+
+    void setHostName(std::string_view name);
+    const std::string& getHostName() const { return hostName_; }
+    void setPluginApi(std::string_view name);  // "CLAP", "VST3", "VST2"
+    const std::string& getPluginApi() const { return pluginApi_; }
+    bool isBitwig() const { return isBitwig_; }
+
+    // The callback runs on the audio thread for what the engine finds there (codes 1, 2, 9, 10),
+    // else on the main thread; the format hands on what its host wants elsewhere. An empty function
+    // ends notifications; not while a block renders.
+    using HostCallback = std::function<void(AM_HostNotification code, int32_t value)>;
+    void setHostCallback(HostCallback callback);
+    void sendHostNotification(AM_HostNotification code, int32_t value);
+    // Called at the end of every tick.
+    void setTimerCallback(std::function<void()> callback);
+
+    // Every 50 ms: latency and preset changes for the host, the trace of the audio thread, requests
+    // that wait while nothing renders, the render watchdog.
+    void renderWatchdog();
+    // The format has processed a block; some hosts are told the latency then. Any thread.
+    void markProcessingStarted() { processingStarted_ = true; }
+
+    // Tells the host the latency of `ProcessDescription` when it has changed.
+    void reportLatency();
+
+    // The page that hardware controllers and editors show, which is the value of "PAGE"; 0 for
+    // none. Any thread.
+    int32_t getPage() const;
+    void setPage(int32_t page);
+
+    // ---- preferences and messages --------------------------------------------------------------
+
+    void setOverride(uint32_t index, uint32_t value);
+    // Any thread.
+    uint32_t getOverride(uint32_t index) const {
+        return index < AM_numOverrides ? overrides_[index].load(std::memory_order_relaxed) : 0;
+    }
+
+    void setPreference(std::string_view key, std::string_view valueName);
+    const AudioPrefEnum* getPreference(std::string_view key) const;  // any thread
+    bool isPreferenceOn(std::string_view key) const;  // false too when the edition lacks it
+    // Writes MIDI assignments and bank cache, and tells the editors.
+    void storePreferences();
+    void saveMidiBankCache() const;
+
+    // A text message to the editor.
+    void messageToInterCom(std::string_view addressees, std::string_view command,
+                           std::string_view value);
+    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+
+    // ---- hooks: what a product overrides --------------------------------------------------------
+
+    virtual void createModules();      // adds its modules with `addModule`
+    virtual void setupParameters() {}  // edits descriptors while the table is built
+    virtual void onModulesReady() {}
+    // After the preferences: the state that a new instance starts with.
+    virtual void setInitialState();
+    virtual void applyPluginInitState(const char*) {}  // initial state text sent by the editor
+    // What the preference "Auto Tag Features" puts into a loaded preset.
+    virtual std::string createFeatureTags() { return {}; }
+    virtual void preferenceChanged(const AudioPrefEnum&) {}
+    virtual void circuitRoutingChanged(AM_CircuitObject&, uint32_t /*index*/, uint32_t /*value*/) {}
+    // A host's modulation of a parameter for one note; audio thread, time in samples of the block.
+    virtual void setNoteParameterModulation(uint32_t /*parameter*/, float /*amount*/,
+                                            int32_t /*noteId*/, int16_t /*channel*/,
+                                            int16_t /*key*/, uint32_t /*timestamp*/) {}
+    virtual void createControllerLayout(uint32_t /*tag*/, uint32_t /*slotsPerPage*/,
+                                        std::vector<AM_ControllerLayoutPage>&) {}
+    virtual std::vector<AM_NKSSectionDefinition> getNKSSectionDefinitions() const { return {}; }
+    virtual AM_NKSSectionMap getNKSSectionMap() const { return {}; }
+    // Every tick, with the milliseconds since the last one.
+    virtual void timerTick(float /*milliseconds*/) {}
+
+    // ---- AM_MidiEventChain: the manager queues what it is given, and passes nothing on ----------
+
+    bool handleEvent(const AM_MidiEvent& event, uint32_t) override {
+        return receiveMidiEvent(event);
+    }
+    bool receiveEvent(const AM_MidiEvent& event, uint32_t) override {
+        return receiveMidiEvent(event);
+    }
+    void handleValues(int32_t type, int32_t id, float field1, float field2,
+                      uint32_t offset) override {
+        createMidiEvent(type, id, field1, field2, offset);
+    }
+    void receiveValues(int32_t type, int32_t id, float field1, float field2,
+                       uint32_t offset) override {
+        createMidiEvent(type, id, field1, field2, offset);
+    }
+
+private:
+    enum class EngageState { constructed, engaging, engaged, stopped };
+    enum class RenderGate { open, rendering, serving };
+    class StateLoadScope;  // AM_AudioMan_State.cpp
+
+    // engage (AM_AudioManager.cpp, AM_AudioMan_Memory.cpp, AM_AudioMan_Checks.cpp)
+    void createCoreModules();
+    void numberModules();
+    void allocateSharedMemory();
+    void collectModules();
+    void attachPreferences();
+    void loadPreferences();  // AM_AudioMan_Preferences.cpp
+    void setValueNameUnits();
+    void checkModuleTree() const;
+
+    // One block (AM_AudioMan_Render.cpp)
+    void renderBlock();
+    void startFirstBlock();
+    bool chooseLatency(int32_t samples);
+    void chooseChannels();
+    void measureInputs();
+    void prepareGain(int32_t toRender);
+    void renderChunk(int32_t position, int32_t samples);
+    int32_t getNumHostChannels() const;
+    void bringUpToDate(int32_t samples);
+    void prepareRunLists(int32_t samples);
+    void renderForRenderer(uint32_t subBlocks);
+    void fetchInputs(int32_t samples);
+    void runRootCircuit(int32_t samples);
+    void deliverOutputs(int32_t samples);
+    void deliverHeldSamples();
+    void finishBlock(int32_t rendered);
+    void showReadings();
+    void passBypassedBlock();  // AM_AudioMan_Bypass.cpp
+    void silenceAllNotes();
+
+    // Who may touch the engine (AM_AudioMan_Requests.cpp)
+    bool enterRender();
+    void leaveRender();
+    bool isRenderThread() const;
+    bool isIdle() const;
+    void serveRequests();
+    void serveRequestsIfIdle();
+    void resetEngine();
+
+    // MIDI programs (AM_AudioMan_Programs.cpp)
+    void createMidiPrograms();
+    void createMidiBank(const std::vector<std::filesystem::path>& entries, int32_t bank,
+                        std::vector<AM_MidiProgram>& programs);
+    void followMidiPrograms();
+    void applyChosenProgram();
+    void applyMidiProgram(const AM_MidiProgram& program);
+
+    // Preferences (AM_AudioMan_Preferences.cpp)
+    void applyPreference(const AudioPrefEnum& value);
+    void loadSharedSettings();
+    void loadDefaultPreset();
+    void printPublishedParameters() const;
+    void receiveCom(std::string_view command, const char* value);  // AM_AudioMan_Messages.cpp
+    void reportPreference(const char* key);
+    void askForMissingFolders();
+
+    void exchangeMidiSettings();  // AM_AudioMan_MidiLearn.cpp
+    void fetchExternalEvents(uint32_t start, uint32_t end);
+    void rebuildModulationTargets();
+    void updateLatency();
+    void reportLatencyIfDue();
+    void watchForHang();
+
+    // -- construction
+    LibraryHold libraryHold_;  // first, so that it outlives all threads
+    std::unique_ptr<AM_ObjectHost> ownHost_;
+    EngageState engageState_ = EngageState::constructed;
+    ProcessDescription description_;
+    uint32_t pluginCode_ = 0xFFFFFFFF;
+    AM_InstanceRecord* instanceRecord_ = nullptr;
+    uint32_t engineChannels_;
+    uint32_t numMatrixSlots_ = 0;
+    uint32_t numXYAxes_ = 0;
+    uint32_t numXYTargets_ = 0;
+    void* standAloneHost_ = nullptr;
+    std::array<uint32_t, 2> random_{5687865, 65107134};
+
+    // -- module tree and shared memory
+    AM_MainLoopCircuit* root_ = nullptr;  // owned, with all modules below it
+    AM_ParaMan* parameterManager_ = nullptr;
+    AM_ParameterInterface* parameters_ = nullptr;
+    AM_InterComObject* interCom_ = nullptr;
+    std::unique_ptr<AM_StopWatch> stopwatch_;
+    uint32_t numSources_ = 1;  // and lanes; number 0 is "none"
+    uint32_t numCircuits_ = 0;
+    std::vector<ModuleInfo> moduleInfos_;       // by module ID
+    std::vector<AM_AudioObject*> moduleTable_;  // the same order
+    AM_STD::RecordedArray<std::byte> sharedMemory_;
+    globalData* globals_ = nullptr;  // at the start of the shared memory
+
+    // -- main thread
+    std::unique_ptr<AM_EventLoop> eventLoop_;
+    std::thread dispatcher_;
+    std::atomic<bool> dispatcherStops_{false};
+    int tickTimer_ = 0;
+    std::recursive_mutex mainThreadLock_;
+    std::atomic<std::thread::id> mainThreadOwner_{};
+    int mainThreadDepth_ = 0;
+    std::vector<std::pair<AM_HostNotification, int32_t>> waitingNotifications_;
+    HostCallback hostCallback_;
+    std::function<void()> timerCallback_;
+    std::string hostName_ = "unknown";
+    std::string pluginApi_ = "unknown";
+    bool isBitwig_ = false;
+    uint32_t latencyReports_;  // when the host is told the latency, see AM_AudioMan_Host.cpp
+    int32_t ticksToSecond_ = 20;
+    int64_t lastTickTime_ = 0;  // nanoseconds
+    std::atomic<bool> latencyPending_{false};
+    std::atomic<bool> presetLoaded_{false};
+    std::atomic<bool> processingStarted_{false};
+    std::atomic<bool> pageChanged_{false};
+    int32_t bypassParameter_ = -1;
+    std::atomic<int32_t> lastChangedParameter_{0};
+    std::array<std::atomic<uint32_t>, AM_numOverrides> overrides_{};
+    std::array<std::unique_ptr<PresetAdapter>, 16> presetAdapters_;
+    std::string stateCache_;
+    bool stateCachePrepared_ = false;
+    std::atomic<bool> stateLoading_{false};
+    AM_TaskRequester taskRequester_;
+    AM_CoreReadings readings_;
+    AM_WaitingValues waitingValues_;
+
+    // -- doors to the audio thread
+    std::atomic<RenderGate> renderGate_{RenderGate::open};
+    std::atomic<std::thread::id> renderThread_{};
+    std::atomic<int64_t> lastBlockTime_{0};  // nanoseconds; 0 before the first block
+    std::atomic<uint32_t> numBlocksEnded_{0};
+    std::atomic<bool> laneResetRequested_{false};
+    std::atomic<bool> renderUpdateRequested_{false};
+    std::atomic<bool> runListsRequested_{true};
+    std::atomic<bool> resetRequested_{false};
+    std::atomic<bool> hardBypass_{false};
+    std::atomic<bool> latencyEmergency_{false};  // the tick puts the preference right
+    std::atomic<bool> eventArrived_{false};
+    std::atomic<int32_t> surplus_{0};  // samples rendered beyond the end of the previous block
+    std::atomic<AM_RenderMode> renderMode_{AM_RenderMode::unknown};
+    struct Request {
+        AM_AudioObject* module;
+        uint32_t request;
+        int32_t value;
+    };
+    AM_SharedRing<Request, 1024> requests_;
+    AM_EventQueue events_;
+    AM_PresetFade presetFade_;
+    AM_LevelMeters meters_;
+
+    // -- audio thread
+    AM_ChannelSettings channels_;
+    AM_HostStream stream_;
+    AM_MultiChannelRenderer renderer_;
+    iAM_ExternalEventQueue* externalQueue_ = nullptr;
+    bool fetchingEvents_ = false;  // the external queue is being asked
+    iNoteCounter* noteCounter_ = nullptr;
+    std::array<std::unique_ptr<sampleDelay>, AM_MAX_HOST_CHANNELS> sampleDelays_;
+    circuitModule rootRecord_;
+    bool firstBlock_ = true;
+    bool directRouting_ = false;
+    bool wasBypassed_ = false;
+    bool resetDone_ = false;        // within this block
+    int32_t runListCountdown_ = 0;  // samples
+    float masterGain_ = -1.0f;      // at the end of the previous block; negative: take the target
+    float masterGainStep_ = 0.0f;   // per sample
+    // The chunk as the engine hears the host's channels
+    alignas(
+        AM_CACHE_LINE) std::array<std::array<float, AM_SIZE_BUFFER>, AM_MAX_HOST_CHANNELS> heard_{};
+
+    // -- MIDI controllers and programs
+    AM_ControllerInput controllerInput_{*this};
+    using MidiPrograms = std::shared_ptr<const std::vector<AM_MidiProgram>>;
+    MidiPrograms programs_;                        // main thread
+    AM_TripleBuffer<MidiPrograms> heardPrograms_;  // the same for the thread that delivers events
+    struct ProgramChoice {
+        int32_t bank;
+        int32_t program;  // -1: nothing has been chosen
+    };
+    std::atomic<ProgramChoice> chosenProgram_{{0, -1}};
+};

@@ -1,0 +1,76 @@
+// What the MIDI controllers do to an instance: events for its modules, and the parameters that the
+// user has assigned to them.
+#pragma once
+
+#include "AudioModulesFrame/basics/AM_SharedRing.h"
+#include "AudioModulesFrame/basics/AM_TripleBuffer.h"
+#include "AudioModulesFrame/preferences/AM_MIDIAssign.h"
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <optional>
+
+class AM_AudioMan;
+struct AssignedValue;
+struct ParamInfo;
+
+// One for each instance. The thread that delivers the host's events, the audio thread in most
+// formats, works with a copy of the assignments. What it learns goes into a ring, from which the
+// main thread's tick puts it into the edition's map.
+class AM_ControllerInput {
+public:
+    explicit AM_ControllerInput(AM_AudioMan& manager);
+
+    // The thread that delivers events; channel 0..15, data bytes 0..127.
+    void handleController(uint8_t channel, uint8_t controller, uint8_t value, uint32_t timestamp);
+
+    // Any thread. The next controller is assigned to all parameters that wait.
+    void startLearning(int32_t parameter);  // in place of those that wait; negative: nobody waits
+    void addLearning(int32_t parameter);
+
+    // Any thread: the bank that controller 0 has chosen.
+    int32_t getBank() const { return bank_.load(std::memory_order_relaxed); }
+
+    // Main thread, every tick. Puts what was learned into the map; true when something was.
+    bool storeLearned(MidiAssignMap& map);
+    // Hands a changed map over to the other thread.
+    void follow(const MidiAssignMap& map);
+
+private:
+    struct Message {
+        uint8_t channel;  // 1..16, as assignments count
+        uint8_t controller;
+        uint8_t value;
+        uint32_t timestamp;
+    };
+    struct LearnedAssign {
+        MidiAssign assign;
+        bool turnsInto14bit;  // one that the map has already; else a new one
+    };
+
+    bool sendEvents(const Message& message);
+    void learn(const Message& message);
+    void learnParameter(int32_t parameter, const Message& message);
+    void recognisePair(const Message& message);
+    void post(const LearnedAssign& learned);
+    double getTime(const Message& message) const;
+
+    void applyAssigns(const Message& message);
+    void applyAssign(const MidiAssign& assign, const Message& message, int32_t& remainder);
+    void turnPage(MidiAssignMode direction);
+    void moveParameter(int32_t parameter, MidiAssignMode mode, MidiAssignType type, uint8_t data,
+                       int32_t& remainder);
+
+    AM_AudioMan& manager_;
+    std::atomic<int32_t> bank_{0};
+    std::array<std::atomic<int32_t>, 8> learning_;  // parameters that wait; -1: free
+    AM_SharedRing<LearnedAssign, 64> learned_;
+    AM_TripleBuffer<MidiAssignMap::Content> map_;
+    std::optional<uint32_t> revision_;  // of the copy; main thread
+
+    // The thread that delivers events
+    std::array<int32_t, MidiAssignMap::maximumAssigns> remainders_{};  // see moveAssignedValue
+    std::optional<MidiAssign> lastLearned_;  // while its low or high half may follow
+    double lastLearnTime_ = 0.0;             // seconds
+};

@@ -1,0 +1,160 @@
+#include "AudioModulesFrame/formats/AM_ScriptLine.h"
+
+#include "AM_STD/AM_Text.h"
+
+#include <algorithm>
+
+namespace {
+
+enum class ValueType { signedNumber, unsignedNumber, real, text, hexadecimal };
+
+struct AttributeInfo {
+    std::string_view name;
+    ValueType type;
+};
+
+constexpr AttributeInfo attributes[] = {
+    {"type", ValueType::text},         {"name", ValueType::text},
+    {"bounds", ValueType::real},       {"inset", ValueType::real},
+    {"parent", ValueType::text},       {"layerMask", ValueType::hexadecimal},
+    {"prototype", ValueType::text},    {"name", ValueType::text},
+    {"path", ValueType::signedNumber}, {"type", ValueType::text},
+    {"filename", ValueType::text},     {"control", ValueType::text},
+    {"name", ValueType::text},         {"id", ValueType::signedNumber},
+    {"value", ValueType::text},        {"graphic", ValueType::text},
+    {"name", ValueType::text},         {"id", ValueType::signedNumber},
+    {"value", ValueType::text},        {"name", ValueType::text},
+    {"id", ValueType::signedNumber},   {"value", ValueType::text},
+    {"name", ValueType::text},         {"rgba", ValueType::hexadecimal},
+    {"location", ValueType::real},     {"name", ValueType::text},
+    {"parent", ValueType::text},       {"rgba", ValueType::hexadecimal},
+    {"location", ValueType::real},     {"control", ValueType::text},
+    {"port", ValueType::text},         {"listento", ValueType::text},
+    {"extport", ValueType::text},      {"control", ValueType::text},
+    {"port", ValueType::text},         {"module", ValueType::text},
+    {"parameter", ValueType::text},    {"valuestring", ValueType::text},
+    {"filename", ValueType::text},     {"filename", ValueType::text},
+    {"name", ValueType::text},         {"name", ValueType::text},
+    {"type", ValueType::text},         {"property", ValueType::text},
+    {"id", ValueType::signedNumber},   {"value", ValueType::text},
+    {"name", ValueType::text},         {"graphic", ValueType::text},
+    {"hotspot", ValueType::real},      {"size", ValueType::real},
+};
+static_assert(std::size(attributes) == static_cast<std::size_t>(ScriptAttribute::cursorSize) + 1);
+
+bool isSeparator(char character) {
+    return character == ' ' || character == '\t' || character == '=';
+}
+
+bool isLineEnd(char character) {
+    return character == '\0' || character == '\n' || character == '\r';
+}
+
+// Reads each blank-separated number into the next element; a leading blank means no numbers.
+template <typename Number>
+int readNumbers(std::string_view value, std::string_view format,
+                std::array<Number, AM_ScriptLine::maximumNumbers>& numbers) {
+    int count = 0;
+    if (value.starts_with(' '))
+        return 0;
+    while (!value.empty() && count < AM_ScriptLine::maximumNumbers) {
+        const std::string_view number = value.substr(0, value.find(' '));
+        AM_STD::SScanf(number, format, &numbers[static_cast<std::size_t>(count++)]);
+        value.remove_prefix(number.size());
+        value.remove_prefix(std::min(value.find_first_not_of(' '), value.size()));
+    }
+    return count;
+}
+
+}  // namespace
+
+void AM_ScriptLine::reset() {
+    text_[0] = '\0';
+    wordCount_ = 0;
+    floats_.fill(0.0f);
+    integers_.fill(0);
+    hexadecimals_.fill(0);
+}
+
+void AM_ScriptLine::tokenize(std::int32_t& position, std::string_view text) {
+    std::size_t read = static_cast<std::size_t>(std::max(position, 0));
+    std::size_t written = 0;
+    std::size_t wordStart = 0;
+    bool hasWord = false;  // an empty pair of quotes is a word too
+    bool isQuoted = false;
+    wordCount_ = 0;
+    const auto endWord = [&] {
+        if (!hasWord || wordCount_ == maximumWords)
+            return;
+        wordStarts_[static_cast<std::size_t>(wordCount_++)] = static_cast<std::uint16_t>(wordStart);
+        text_[written] = '\0';
+        written = std::min<std::size_t>(written + 1, textCapacity - 1);
+        wordStart = written;
+        hasWord = false;
+    };
+
+    while (read < text.size() && !isLineEnd(text[read])) {
+        const std::string_view rest = text.substr(read);
+        if (rest.starts_with("//")) {
+            read = std::min(text.find_first_of(std::string_view("\0\r\n", 3), read), text.size());
+            break;
+        }
+        if (rest.starts_with("/*")) {
+            const std::size_t close = rest.find("*/", 2);
+            read = close != rest.npos
+                       ? read + close + 2
+                       : std::min(text.find_first_of(std::string_view("\0\r\n", 3), read),
+                                  text.size());
+            continue;
+        }
+        const char character = text[read++];
+        if (character == '\'') {
+            isQuoted = !isQuoted;
+            hasWord = hasWord || wordCount_ > 0;
+            continue;
+        }
+        if (isSeparator(character) && (!isQuoted || (wordCount_ == 0 && !hasWord))) {
+            endWord();
+            continue;
+        }
+        hasWord = true;
+        if (written < textCapacity - 1)
+            text_[written++] = isSeparator(character) ? ' ' : character;
+    }
+    endWord();
+    if (read < text.size())
+        ++read;
+    position = static_cast<std::int32_t>(read);
+}
+
+const char* AM_ScriptLine::getAttribute(ScriptAttribute attribute, int& count) {
+    count = 0;
+    const auto index = static_cast<std::size_t>(attribute);
+    if (index >= std::size(attributes))
+        return nullptr;
+    const AttributeInfo& info = attributes[index];
+    const char* value = nullptr;
+    for (int i = 0; i + 1 < wordCount_ && !value; ++i)
+        if (info.name == word(i))
+            value = word(i + 1);
+    if (!value)
+        return nullptr;
+    switch (info.type) {
+        case ValueType::text:
+            count = 1;
+            break;
+        case ValueType::signedNumber:
+            count = readNumbers(value, "%d", integers_);
+            break;
+        case ValueType::unsignedNumber:
+            count = readNumbers(value, "%u", integers_);
+            break;
+        case ValueType::real:
+            count = readNumbers(value, "%f", floats_);
+            break;
+        case ValueType::hexadecimal:
+            count = readNumbers(value, "%x", hexadecimals_);
+            break;
+    }
+    return value;
+}

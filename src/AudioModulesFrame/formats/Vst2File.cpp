@@ -1,0 +1,48 @@
+#include "AudioModulesFrame/formats/Vst2File.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+namespace {
+
+// "CcnK", the file's size, the kind's mark and more, then the size of the state; big-endian.
+constexpr size_t kindPosition = 8;
+struct Kind {
+    std::string_view mark;
+    size_t headerSize;
+    bool isBank;
+};
+constexpr Kind kinds[] = {{"FPCh", 60, false}, {"FBCh", 160, true}};
+
+// Some hosts turn the words of the header round, the sizes among them.
+bool isMark(std::string_view text, size_t position, std::string_view mark) {
+    const std::string_view found = text.substr(position, mark.size());
+    return found == mark || std::equal(found.rbegin(), found.rend(), mark.begin(), mark.end());
+}
+
+size_t readWord(std::string_view text, size_t position, bool isTurned) {
+    std::string bytes(text.substr(position, sizeof(uint32_t)));
+    if (isTurned)
+        std::ranges::reverse(bytes);
+    size_t word = 0;
+    for (const char byte : bytes)
+        word = word << 8 | static_cast<uint8_t>(byte);
+    return word;
+}
+
+}  // namespace
+
+std::optional<Vst2File> readVst2File(std::string_view file) {
+    for (const Kind& kind : kinds) {
+        if (file.size() < kind.headerSize || !isMark(file, 0, "CcnK") ||
+            !isMark(file, kindPosition, kind.mark))
+            continue;
+        const bool isTurned = !file.starts_with('C');
+        const size_t size = readWord(file, kind.headerSize - sizeof(uint32_t), isTurned);
+        const std::string_view rest = file.substr(kind.headerSize);
+        return Vst2File{rest.substr(0, size), size <= rest.size(), kind.isBank};
+    }
+    return {};
+}

@@ -1,0 +1,58 @@
+#include "AudioModulesFrame/hosts/HostParameters.h"
+
+#include "AM_Files/AM_String.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+
+#include <algorithm>
+#include <string_view>
+
+void HostParameters::readPreferences() {
+    prefixesNames_ = engine_.isPreferenceOn("PrefixParamNamesWithModule");
+    usesShortModuleNames_ = engine_.isPreferenceOn("ShortModuleName");
+}
+
+std::string HostParameters::getModuleName(int moduleId) const {
+    const ModuleInfo* const module = engine_.getModuleInfo(moduleId);
+    if (!module)
+        return {};
+    return usesShortModuleNames_ ? module->shortName : module->longName;
+}
+
+std::string HostParameters::getName(const ParamInfo& info) const {
+    const std::string name = info.longName;
+    return prefixesNames_ ? getModuleName(info.moduleID) + "/" + name : name;
+}
+
+AM_ValueToString::ValueString HostParameters::getValueText(const ParamInfo& info, float value,
+                                                           AM_ValueToString::Flags flags) const {
+    if (info.kind == ParamKind::complex)
+        return AM_ValueToString::ValueString(AM_ValueToString::formatFixed(value, 2));
+    const AM_ParamValue typed =
+        info.isStoredAsInteger() ? AM_ParamValue(valueAsInt(value)) : AM_ParamValue(value);
+    return engine_.getDisplayValueStringForValue(static_cast<int>(info.ParamID), typed, flags);
+}
+
+const ParamInfo* HostParameters::find(const AM_AudioMan& engine, uint32_t number,
+                                      uint32_t firstInternal) {
+    const bool isPublished = number < firstInternal;
+    const uint32_t index = isPublished ? number : number - firstInternal;
+    const bool exists = index < static_cast<uint32_t>(engine.getNumParameters(isPublished));
+    return exists ? engine.getParamInfo(static_cast<int>(index), isPublished) : nullptr;
+}
+
+bool HostParameters::isBypass(const ParamInfo& info) {
+    constexpr std::string_view name = "BYPASS";
+    const auto matches = [&](std::string_view text) {
+        return std::ranges::equal(text, name, {}, AM_STD::toUpper);
+    };
+    return matches(info.shortName) || matches(info.longName);
+}
+
+double HostParameters::toNormalized(const ParamInfo& info, double value) {
+    const double range = static_cast<double>(info.maxValue) - info.minValue;
+    return range > 0.0 ? std::clamp((value - info.minValue) / range, 0.0, 1.0) : 0.0;
+}
+
+double HostParameters::fromNormalized(const ParamInfo& info, double normalized) {
+    return info.minValue + (static_cast<double>(info.maxValue) - info.minValue) * normalized;
+}

@@ -1,0 +1,97 @@
+#include "AudioModulesFrame/hosts/HostState.h"
+
+#include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr std::string_view headerMark = "#pgm=";
+
+// The preset text begins with the first of these, and a user may have written anything behind it.
+constexpr std::array<std::string_view, 3> textMarks{"/*@Meta", "/*@meta", "#AM="};
+
+size_t findPresetText(std::string_view block) {
+    size_t first = block.size();
+    for (const std::string_view mark : textMarks)
+        first = std::min(first, block.find(mark));
+    return first;
+}
+
+// Names that a file manager would take for a hidden file or a folder.
+bool isNoName(std::string_view name) {
+    return name.empty() || (name[0] == '.' && (name.size() < 3 || name[1] == '.'));
+}
+
+// Some hosts hand over four bytes of their own in front of the text.
+std::string_view withoutBinaryPrefix(std::string_view text) {
+    constexpr size_t prefixSize = 4;
+    const bool hasPrefix = std::min(text.find('\0'), text.size()) <= prefixSize;
+    return hasPrefix ? text.substr(std::min(prefixSize, text.size())) : text;
+}
+
+// It names its product or, at the least, a module.
+bool isPresetText(std::string_view text) {
+    return text.find("#AM=") != text.npos || text.find("#cm=") != text.npos;
+}
+
+void traceContent(std::string_view block, const HostState::Content& content, bool isOfProject) {
+    if (isOfProject)
+        AM_STD::trace("IN SONG!");
+    AM_STD::trace("hasProgramName %s", content.programName.empty() ? "false" : content.programName);
+    AM_STD::trace("setting stateinfo startOffset %d streamLength %d inSong %d",
+                  content.text.data() - block.data(), block.size(), int{isOfProject});
+    AM_STD::trace("strlen of state %d", std::min(content.text.find('\0'), content.text.size()));
+}
+
+}  // namespace
+
+std::string HostState::makeHeader(const AM_AudioMan& engine) {
+    const std::string_view name = engine.getParaMan()->getCoreText(CoreParameter::presetFile);
+    const std::string_view line = name.substr(0, name.find_first_of("\r\n"));
+    return std::string(headerMark).append(isNoName(line) ? "initialize" : line);
+}
+
+const std::string& HostState::write(AM_AudioMan& engine) {
+    engine.applyWaitingChanges();  // a program brings its name along
+    return engine.getStateInfo(makeHeader(engine).c_str());
+}
+
+HostState::Content HostState::parse(std::string_view block) {
+    const size_t start = block.substr(0, findPresetText(block)).find(headerMark);
+    const size_t end = start == block.npos ? start : block.find('\n', start);
+    if (end == block.npos)
+        return {withoutBinaryPrefix(block), {}};
+    const size_t name = start + headerMark.size();
+    if (name == end)
+        AM_STD::trace("CLAP::parseProgramNameHeader: failure due to start >= end");
+    return {block.substr(start), block.substr(name, end - name)};
+}
+
+bool HostState::read(AM_AudioMan& engine, std::string_view block, bool isOfProject) {
+    if (block.empty())
+        return true;
+    const std::optional<std::string_view> state = unwrap(block);
+    const Content content = parse(state.value_or(""));
+    if (!isPresetText(content.text)) {
+        AM_STD::trace("ERROR: the host's state of %d bytes is damaged; the sound stays as it is",
+                      block.size());
+        return false;
+    }
+    traceContent(block, content, isOfProject);
+    engine.setStateInfo(content.text, isOfProject ? LoadMode::fullState : LoadMode::preset);
+    if (!content.programName.empty())
+        engine.getParaMan()->setCoreText(CoreParameter::presetFile, content.programName);
+    return true;
+}
+
+bool HostState::isProjectLoad(const AM_AudioMan& engine, std::chrono::nanoseconds sinceStart,
+                              std::chrono::nanoseconds startTime) {
+    constexpr std::string_view projectHost = "CAKEWALK";  // loads projects at any time
+    return sinceStart < startTime ||
+           std::ranges::equal(engine.getHostName(), projectHost, {}, AM_STD::toUpper);
+}

@@ -1,0 +1,57 @@
+// The root circuit of every instance: the controller lanes and the output level.
+#pragma once
+
+#include "AudioModulesFrame/modules/AM_Circuit.h"
+
+class AM_ParameterProcessor;
+struct AM_PolyModulationSlots;
+
+// "main: Main Output". Besides running the instance's modules it moves four modulation lanes, the
+// mod wheel, the pitch wheel and the controls A and B, toward what the event chain last said.
+class AM_MainLoopCircuit : public AM_CircuitObject {
+public:
+    // Parameters that stand before the circuit's own.
+    static constexpr uint32_t numOwnParameters = 3;
+
+    AM_MainLoopCircuit(AM_AudioMan* owner, uint32_t numChannels);
+    ~AM_MainLoopCircuit() override;
+
+    // Percent, 0 to 200: the render's master gain.
+    float getOutputLevel() const;
+    // The modulators that carry the host's own modulation; the product fills the list.
+    AM_PolyModulationSlots& getParaModList() { return *paraMods_; }
+
+    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void handleValues(int32_t type, int32_t id, float field1, float field2,
+                      uint32_t offset) override;
+
+    const ParamInfo* getParameterInfo(uint32_t index) override;
+    void* getParameterPointer(uint32_t index) override;
+    void setParameter(uint32_t index, float value) override;
+    uint32_t getParameterMemorySize() const override;
+    void getModSourceName(uint32_t index, ModSourceName& out) override;
+
+    ProcessFunction getProcessFunction(globalData& globals) override;
+    void prepareRunList(globalData& globals) override;
+
+private:
+    // Where a controller is and where it goes; `step` is what it gains per lane value.
+    struct ControllerLane {
+        float target = 0.0f;
+        float value = 0.0f;
+        float step = 0.0f;
+    };
+    enum Controller : uint32_t { modWheel, pitchWheel, controlA, controlB, numControllers };
+
+    static void runMainCircuit(uint32_t first, uint32_t count, circuitModule& record,
+                               globalData& globals);
+    static float getLaneStep(const ControllerLane& lane, uint32_t numValues,
+                             const globalData& globals);
+    float* getOwnParameters() const;
+    void setControllerTarget(Controller controller, float target);
+    void moveLane(Controller controller, uint32_t first, uint32_t count, globalData& globals);
+
+    ControllerLane lanes_[numControllers];
+    std::unique_ptr<AM_PolyModulationSlots> paraMods_;
+    AM_ParameterProcessor* firstProcessor_ = nullptr;
+};

@@ -1,0 +1,156 @@
+// Finds the parameters that a preset names and turns its texts into their values.
+#include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Text.h"
+#include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/parameters/AM_PresetReader.h"
+
+#include <algorithm>
+#include <cstring>
+
+// Presets mostly keep the order of the table, so the search goes on behind the last match.
+const ParamInfo* PresetReader::findParameter(std::string_view name) {
+    if (!module_)
+        return nullptr;
+    const std::string translated = translatesNames_ ? adapter_->translateName(name) : "";
+    if (translatesNames_)
+        name = translated;
+
+    const size_t first = module_->getFirstParameterIndex();
+    const size_t count = module_->getNumParameters();
+    const size_t start = lastNamed_ >= first && lastNamed_ < first + count ? lastNamed_ + 1 : first;
+    for (size_t i = 0; i < count && !name.empty(); ++i) {
+        const size_t index = first + (start - first + i) % count;
+        if (!manager_.getTable()[index].hasName(name))
+            continue;
+        lastNamed_ = index;
+        return &manager_.getTable()[index];
+    }
+    return nullptr;
+}
+
+bool PresetReader::isApplicable(const ParamInfo& info) const {
+    if (mode_ != LoadMode::modulePreset && !info.isInPresets())
+        return false;
+    uint32_t refused = ParamFlag::readOnly;
+    if (mode_ != LoadMode::fullState)
+        refused |= ParamFlag::locked | ParamFlag::instanceSetting;
+    return !info.hasFlag(refused);
+}
+
+void PresetReader::applyText(const ParamInfo& info, std::string_view text) {
+    switch (info.kind) {
+        case ParamKind::integer:
+            applyInteger(info, text);
+            break;
+        case ParamKind::continuous:
+        case ParamKind::meta: {
+            float value = 0.0f;
+            AM_STD::scanFloat(text, value);
+            applyNumber(info, value);
+            break;
+        }
+        case ParamKind::complex:
+            applyComplex(info, text);
+            break;
+        case ParamKind::target:
+            applyTarget(info, text);
+            break;
+        case ParamKind::meter:
+            break;
+    }
+}
+
+void PresetReader::applyNumber(const ParamInfo& info, float value) {
+    const int32_t index = static_cast<int32_t>(info.ParamID);
+    if (value == manager_.getParameterValue(index))
+        return;
+    manager_.setParam(index, value, true);
+    owner_.sendHostNotification(AM_HostNotification::parameterChanged, index);
+}
+
+// A number, or the name of a value in single quotes.
+void PresetReader::applyInteger(const ParamInfo& info, std::string_view text) {
+    if (text.starts_with('\'')) {
+        const std::string_view name = text.substr(1, text.rfind('\'') - 1);
+        const ValueNames names = manager_.getTableValueNames(static_cast<int32_t>(info.ParamID));
+        const auto found =
+            std::ranges::find_if(names, [=](const ValueName& each) { return name == each.text; });
+        applyNumber(info, found == names.end()
+                              ? 0.0f
+                              : info.minValue + static_cast<float>(found - names.begin()));
+        return;
+    }
+    int32_t number = toInteger(text);
+    if (info.hasFlag(ParamFlag::sourceSelector))
+        number = translateSource(info, number);
+    constexpr int32_t oldestRevision = 100;
+    if (static_cast<int32_t>(info.ParamID) == manager_.getCoreIndex(CoreParameter::revision) &&
+        number > oldestRevision) {
+        revision_ = number;
+        manager_.setPresetRevision(number);
+    }
+    applyNumber(info, static_cast<float>(number));
+}
+
+// Numbers beyond the preset's list are counted from its end: a few selectors offer more than
+// sources.
+int32_t PresetReader::translateSource(const ParamInfo& info, int32_t number) const {
+    if (info.hasFlag(ParamFlag::restrictedSources))
+        return restrictedSources_.find(number).value_or(0);
+    if (const std::optional<int32_t> known = sources_.find(number))
+        return *known;
+    int64_t further = number;
+    if (number > sources_.count)
+        further += static_cast<int64_t>(manager_.getSources().size()) - sources_.count;
+    if (further <= 0 || further > static_cast<int64_t>(info.maxValue))
+        return 0;
+    AM_STD::trace("Param %s can exceed number of ModSources", info.longName);
+    return static_cast<int32_t>(further);
+}
+
+// "module:parameter", or "none:" and anything.
+void PresetReader::applyTarget(const ParamInfo& info, std::string_view text) {
+    constexpr size_t lastSeparator = 7;
+    const size_t separator = text.substr(0, lastSeparator + 1).find(':');
+    if (separator == text.npos)
+        return;
+    const std::string module(text.substr(0, separator));
+    const std::string parameter(text.substr(separator + 1));
+    if (module == "none")
+        applyNumber(info, -1.0f);
+    else if (const ParamInfo* target = owner_.findParameter(module.c_str(), parameter.c_str()))
+        applyNumber(info, static_cast<float>(target->ParamID));
+}
+
+// The number of a record in the binary section, or a short text in quotes.
+void PresetReader::applyComplex(const ParamInfo& info, std::string_view text) {
+    const bool isQuoted = text.size() > 2 && (text[0] == '"' || text[0] == '\'');
+    if (isQuoted && info.hasFlag(ParamFlag::savedByName)) {
+        text = text.substr(1, text.size() - 2);
+        AM_STD::trace("k_VariableList '%s' - %d", text, static_cast<int32_t>(text.size() + 2));
+        applyCharacters(info, text);
+        return;
+    }
+    int32_t number = -1;
+    AM_STD::SScanf(text, "%d", &number);
+    if (number < 0)
+        AM_STD::trace("CHUNK INDEX UNDEFINED - '%s'", text);
+    const std::span<const std::byte> data =
+        records_.findBinaryChunk(number, info.hasFlag(ParamFlag::byteData));
+    if (data.empty())
+        AM_STD::trace("CHUNK IS NULL - %s %s\n", module_->getName(), info.longName);
+    else if (info.complexType == ComplexType::text)
+        applyCharacters(info, {reinterpret_cast<const char*>(data.data()), data.size()});
+    else
+        manager_.setParameterValueComplex(static_cast<int32_t>(info.ParamID), data.data(),
+                                          static_cast<uint32_t>(data.size()));
+}
+
+// Up to the first zero, and what fits.
+void PresetReader::applyCharacters(const ParamInfo& info, std::string_view text) {
+    const size_t room = std::max(static_cast<size_t>(info.maxValue), size_t{1}) - 1;
+    const std::string fitting(AM_STD::cutAtCharacter(text.substr(0, text.find('\0')), room));
+    manager_.setParameterValueComplex(static_cast<int32_t>(info.ParamID), fitting.c_str(),
+                                      static_cast<uint32_t>(fitting.size() + 1));
+}

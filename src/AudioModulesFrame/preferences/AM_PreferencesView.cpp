@@ -1,0 +1,137 @@
+#include "AudioModulesFrame/preferences/AM_PreferencesView.h"
+
+#include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/description/AM_MidiControllerNames.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr size_t maximumRegistries = 32;
+constexpr size_t maximumText = 31;
+constexpr size_t maximumAuthor = 126;
+
+std::vector<std::unique_ptr<AM_PreferencesView>>& registries() {
+    static std::vector<std::unique_ptr<AM_PreferencesView>> all;
+    return all;
+}
+
+std::string& author() {
+    static std::string name;
+    return name;
+}
+
+bool isStored(const AM_PreferenceEntry& entry) {
+    return entry.type != AM_PreferenceType::transient && entry.type != AM_PreferenceType::control;
+}
+
+}  // namespace
+
+AM_PreferencesView* AM_PreferencesView::findOrCreate(std::string_view editionName) {
+    for (const std::unique_ptr<AM_PreferencesView>& registry : registries()) {
+        if (registry->editionName_ == editionName)
+            return registry.get();
+    }
+    if (registries().size() == maximumRegistries) {
+        AM_STD::trace("ERROR more than %d %s AM_PreferencesView instances!", maximumRegistries,
+                      editionName);
+        return nullptr;
+    }
+    registries().emplace_back(new AM_PreferencesView(editionName));
+    return registries().back().get();
+}
+
+void AM_PreferencesView::destroy(AM_PreferencesView* registry) {
+    std::erase_if(registries(), [=](const std::unique_ptr<AM_PreferencesView>& each) {
+        return each.get() == registry;
+    });
+}
+
+void AM_PreferencesView::setAuthor(std::string_view name) {
+    author() = AM_STD::cutAtCharacter(name, maximumAuthor);
+}
+
+const std::string& AM_PreferencesView::getAuthor() {
+    return author();
+}
+
+AM_PreferenceEntry* AM_PreferencesView::findPreference(std::string_view section,
+                                                       std::string_view key, uint32_t id) {
+    for (const std::unique_ptr<AM_PreferenceEntry>& entry : entries_) {
+        const AM_StoredPreference& stored = entry->stored;
+        if (stored.id == id && stored.section == section && stored.key == key)
+            return entry.get();
+    }
+    return nullptr;
+}
+
+void AM_PreferencesView::setPreferenceValue(std::string_view section, std::string_view key,
+                                            std::string_view value, uint32_t id,
+                                            AM_PreferenceType type,
+                                            const ProcessDescription& description, bool store,
+                                            bool notify) {
+    section = AM_STD::cutAtCharacter(section, maximumText);
+    key = AM_STD::cutAtCharacter(key, maximumText);
+    AM_PreferenceEntry* entry = findPreference(section, key, id);
+    if (!entry) {
+        entry = entries_.insert(entries_.begin(), std::make_unique<AM_PreferenceEntry>())->get();
+        entry->stored = {std::string(section), std::string(key), {}, id};
+        entry->type = type;
+    }
+    entry->stored.value = AM_STD::cutAtCharacter(value, maximumText);
+    if (store && !AM_Preferences::isLoading())
+        savePreferences(description, getAuthor());
+    if (!notify)
+        return;
+    const AM_StoredPreference told = entry->stored;
+    const auto& listeners = entry->listeners;
+    for (AM_View_IPreferenceListener* const listener : std::vector(listeners)) {
+        if (std::find(listeners.begin(), listeners.end(), listener) != listeners.end())
+            listener->preferenceValueChanged(told.key, told.value);
+    }
+}
+
+void AM_PreferencesView::savePreferences(const ProcessDescription& description,
+                                         std::string_view author) const {
+    std::vector<const AM_StoredPreference*> lines;
+    for (const std::unique_ptr<AM_PreferenceEntry>& entry : entries_) {
+        if (isStored(*entry))
+            lines.push_back(&entry->stored);
+    }
+    AM_Preferences::storePreferences(lines, description, author);
+}
+
+void AM_PreferencesView::registerListenerToPreference(AM_PreferenceEntry* entry,
+                                                      AM_View_IPreferenceListener* listener) {
+    if (!entry || !listener) {
+        AM_STD::trace(
+            "AM_PreferencesView::registerListenerToPreference: why are "
+            "you passing NULLs?");
+        return;
+    }
+    auto& listeners = entry->listeners;
+    if (std::find(listeners.begin(), listeners.end(), listener) == listeners.end())
+        listeners.push_back(listener);
+}
+
+void AM_PreferencesView::unregisterListenerToPreference(AM_PreferenceEntry* entry,
+                                                        AM_View_IPreferenceListener* listener) {
+    if (!entry || !listener) {
+        AM_STD::trace(
+            "AM_PreferencesView::unregisterListenerToPreference: why are "
+            "you passing NULLs?");
+        return;
+    }
+    std::erase(entry->listeners, listener);
+}
+
+const std::vector<std::string>& makeDefaultControllerList() {
+    static const std::vector<std::string> list = [] {
+        std::vector<std::string> names{"none"};
+        for (const MidiControllerName& controller : getMidiCCNames())
+            names.push_back(controller.name);
+        return names;
+    }();
+    return list;
+}

@@ -1,0 +1,68 @@
+// The preferences of an edition as its editors show and follow them.
+#pragma once
+
+#include "AudioModulesFrame/preferences/AM_MIDIAssign.h"
+#include "AudioModulesFrame/preferences/AM_Preferences.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class AM_View_IPreferenceListener {
+public:
+    virtual ~AM_View_IPreferenceListener() = default;
+    virtual void preferenceValueChanged(std::string_view key, std::string_view value) = 0;
+};
+
+struct AM_PreferenceEntry {
+    AM_StoredPreference stored;
+    AM_PreferenceType type = AM_PreferenceType::ordinary;
+    // What the preferences page shows, set by the editor
+    int32_t guiIndex = -1;
+    std::string description;
+    std::vector<std::string> choices;
+
+    std::vector<AM_View_IPreferenceListener*> listeners;
+};
+
+// One registry for each edition, shared by all its editors. Entries stay where they are and as long
+// as the registry. GUI thread only.
+class AM_PreferencesView {
+public:
+    // The edition's registry, made on first use; null when 32 editions have one already.
+    static AM_PreferencesView* findOrCreate(std::string_view editionName);
+    static void destroy(AM_PreferencesView* registry);
+
+    AM_PreferenceEntry* findPreference(std::string_view section, std::string_view key, uint32_t id);
+    // Sets or creates an entry; `store` writes the file, `notify` tells the listeners.
+    void setPreferenceValue(std::string_view section, std::string_view key, std::string_view value,
+                            uint32_t id, AM_PreferenceType type,
+                            const ProcessDescription& description, bool store, bool notify);
+    void savePreferences(const ProcessDescription& description, std::string_view author) const;
+
+    // A listener may come and go while it is being told of a change.
+    void registerListenerToPreference(AM_PreferenceEntry* entry,
+                                      AM_View_IPreferenceListener* listener);
+    void unregisterListenerToPreference(AM_PreferenceEntry* entry,
+                                        AM_View_IPreferenceListener* listener);
+
+    // The editors' copy of the MIDI assignments, read from the same file as the engine's.
+    MidiAssignMap& getMidiAssignMap() { return midiAssigns_; }
+
+    // The name that preference files and new presets carry; one for the process, at most 126
+    // characters.
+    static void setAuthor(std::string_view author);
+    static const std::string& getAuthor();
+
+private:
+    explicit AM_PreferencesView(std::string_view editionName) : editionName_(editionName) {}
+
+    std::string editionName_;
+    MidiAssignMap midiAssigns_;
+    std::vector<std::unique_ptr<AM_PreferenceEntry>> entries_;  // newest first
+};
+
+// "none" and the names of the MIDI controllers 1 to 119, as the engine's options name them.
+const std::vector<std::string>& makeDefaultControllerList();

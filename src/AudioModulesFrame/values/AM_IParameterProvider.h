@@ -1,0 +1,51 @@
+// The parameter interface through which formats, editors and modules reach an instance's values.
+#pragma once
+
+#include "AudioModulesFrame/basics/AM_Types.h"
+#include "AudioModulesFrame/values/AM_ValueToString.h"
+
+// What the audio manager tells others about a module.
+struct ModuleInfo {
+    AM_NameList shortName = {};  // with its aliases
+    char longName[24] = {};      // the display name behind its colon
+    uint32_t moduleID = 0;
+    int32_t group = -1;
+    bool hasParameters = false;
+
+    bool hasName(std::string_view name) const { return AM_nameListContains(shortName, name); }
+};
+
+// Parameters are addressed by their index in the parameter table (internal) or, where `published`
+// is true, by their position among the automatable parameters. Reading is possible on any thread.
+class AM_IParameterProvider {
+public:
+    virtual ~AM_IParameterProvider() = default;
+
+    // Null for an index outside the table.
+    virtual const ParamInfo* getParamInfo(int index, bool published) const = 0;
+    virtual int getNumParameters(bool published) const = 0;
+    virtual int getNumInternalParameters() const = 0;
+
+    virtual int getNumModules() const = 0;
+    // By short name or one of its aliases; null when no module has that name.
+    virtual const ModuleInfo* findModuleIndex(const char* name) const = 0;
+    virtual const ModuleInfo* getModuleInfo(int index) const = 0;
+
+    virtual bool hasBypassParameter() const = 0;
+
+    virtual float getParameterValue(int index, bool published) const = 0;
+    // From any thread: clamps, rounds and hands the value over without a lock.
+    virtual void setParameterValue(int index, float value, bool published) = 0;
+
+    // The text of a given value, and of the current one.
+    virtual AM_ValueToString::ValueString getValueString(int index, AM_ParamValue value,
+                                                         AM_ValueToString::Flags flags) const = 0;
+    virtual AM_ValueToString::ValueString getValueStringWithUnit(
+        int index, AM_ValueToString::Flags flags) const = 0;
+
+    // The same in another unit, one of the descriptor's list of unit conversions.
+    virtual AM_ValueToString::ValueString getValueStringShortForValue(
+        int index, AM_ParamValue value, int conversion, AM_ValueToString::Flags flags) const = 0;
+    virtual AM_ValueToString::ValueString getValueStringShort(
+        int index, int conversion, AM_ValueToString::Flags flags) const = 0;
+};

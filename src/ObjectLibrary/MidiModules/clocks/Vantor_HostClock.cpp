@@ -1,0 +1,265 @@
+#include "ObjectLibrary/MidiModules/clocks/Vantor_HostClock.h"
+
+#include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/modules/AM_Circuit.h"
+#include "ObjectLibrary/MidiModules/clocks/SyncRates.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace {
+
+using enum ParamKind;
+
+enum Parameter : uint32_t { timeBase, tickMeter, syncMode };
+
+constexpr ValueName syncModeNames[] = {"Strict Clock", "Gate"};
+
+constexpr ParamInfo parameters[] = {
+    {"Base", "Time Base", integer, 0, 23, 13, ParamFlag::automatable, syncRateNames},
+    {"Meter", "Meter", meter, 0, 100, 0},
+    {"SycMode", "Sync Mode", integer, 0, 1, 1, ParamFlag::instanceSetting, syncModeNames},
+};
+
+// Keys that are played on the beat reach the engine some samples behind it. With ticks that come
+// later still, they are heard with the tick they belong to.
+constexpr uint32_t tickDelay = AM_SIZE_BUFFER;  // samples
+
+bool isRising(double edge) {
+    return std::floor(edge * 0.5) * 2.0 == edge;
+}
+
+}  // namespace
+
+Vantor_HostClock::Vantor_HostClock(AM_AudioMan* owner) : AM_AudioObject(owner, "HCLK: Host Clock") {
+    addTypeFlags(AM_TYPE_MidiEvents);
+    setParameterTable(parameters);
+    setNumSources(1);
+}
+
+void Vantor_HostClock::setGateMode(bool on) {
+    setParameterValue(syncMode, on ? 1.0f : 0.0f, false);
+}
+
+bool Vantor_HostClock::isGateMode() {
+    return getParameterFloat(syncMode) != 0.0f;
+}
+
+void* Vantor_HostClock::getParameterPointer(uint32_t index) {
+    return index == tickMeter ? &meter_.value : AM_AudioObject::getParameterPointer(index);
+}
+
+void Vantor_HostClock::getModSourceName(uint32_t index, ModSourceName& out) {
+    AM_AudioObject::getModSourceName(index, out);
+    out.setName("Phase");
+}
+
+void Vantor_HostClock::initialize() {
+    if (getOwner())
+        blockSizes_.recognizeHost(getOwner()->getHostName());
+}
+
+void Vantor_HostClock::reset() {
+    keys_.clear();
+    isBlocked_ = true;
+    isGateHeld_ = false;
+    isGateOpen_ = false;
+    restart_.reset();
+}
+
+// --- Keys
+
+void Vantor_HostClock::handleValues(int32_t type, int32_t, float field1, float field2,
+                                    uint32_t offset) {
+    if (type == AMET_AllNotesOff) {
+        keys_.clear();
+        isGateHeld_ = false;
+        isGateOpen_ = false;
+        send(AMET_ClockFallingEdge, offset);
+    } else if (type == AMET_Note && field1 >= 1.0f) {
+        const int note = static_cast<int>(std::lround(field1));
+        if (field2 > 0.0f)
+            pressKey(note, static_cast<int>(std::ceil(field2)), offset);
+        else
+            releaseKey(note, offset);
+    }
+}
+
+// The first key starts the grid. The reset goes ahead of the key, so that patterns begin with it.
+void Vantor_HostClock::pressKey(int note, int velocity, uint32_t offset) {
+    if (isGateMode() && !isAnyKeyHeld()) {
+        closeGate(offset);
+        send(AMET_ClockReset, offset);
+        restart_ = offset;
+    }
+    keys_.onKeyDown(note, velocity);
+    if (std::exchange(isBlocked_, false) && !wasPlaying_ && !isGateMode()) {
+        AM_STD::trace("Host clock: Starting preview play with host stopped");
+        restart_ = offset;
+    }
+}
+
+void Vantor_HostClock::releaseKey(int note, uint32_t offset) {
+    const bool wasHeld = isAnyKeyHeld();
+    keys_.onKeyRelease(note);
+    if (wasHeld && !isAnyKeyHeld() && isGateMode()) {
+        isGateOpen_ = false;
+        send(AMET_ClockGateEnd, offset);
+    }
+}
+
+// --- The grid
+
+void Vantor_HostClock::process(uint32_t first, uint32_t count, circuitModule& record,
+                               globalData& globals) {
+    const uint32_t start = first * AM_SIZE_SUBBLOCK;
+    const uint32_t numSamples = count * AM_SIZE_SUBBLOCK;
+    quartersPerSample_ = getQuartersPerSample(globals);
+    setRate(record.integer(timeBase), start);
+    if (first == 0)
+        followTransport(globals, numSamples - 1);
+
+    writePhase(first, count, globals);
+    sendEdges(start, numSamples);
+    position_ += numSamples * quartersPerSample_;
+    meter_.advance(numSamples, globals.sampleRate);
+}
+
+// The first tick of another rate is the next one of its grid.
+void Vantor_HostClock::setRate(int32_t rate, uint32_t offset) {
+    if (std::exchange(rate_, rate) == rate)
+        return;
+    ticksPerQuarter_ = syncRates[static_cast<size_t>(rate)];
+    closeGate(offset);
+    lastEdge_ = 2.0 * std::floor(position_ * ticksPerQuarter_);
+}
+
+void Vantor_HostClock::followTransport(const globalData& globals, uint32_t lastSample) {
+    const bool isPlaying = globals.playing != 0;
+    const bool wasPlaying = std::exchange(wasPlaying_, isPlaying);
+    const bool isGated = isGateMode();
+    const bool starts = isPlaying && !wasPlaying;
+    const bool restarts = std::exchange(wasGateMode_, isGated) != isGated || starts;
+    if (!isBlocked_)  // hosts that don't play may ask for odd lengths
+        blockSizes_.observe(globals.hostBlockSamples, globals.sampleRate);
+    if (wasPlaying && !isPlaying)
+        stopWithSong(lastSample);
+    if (restarts)
+        closeGate(0);
+    if (starts) {
+        AM_STD::trace("HOST_TRANSPORT_CHANGE_STOP_TO_PLAY at host quarter %.4f",
+                      globals.currentQuarter);
+        if (!isGated)
+            send(AMET_ClockReset, 0);
+    }
+
+    if (isPlaying && !isGated) {
+        restart_.reset();
+        followSong(globals, restarts);
+    } else if (restarts && !restart_) {
+        restart_ = 0;
+    }
+    if (restart_) {
+        closeGate(*restart_);
+        position_ = -quartersPerSample_ * (*restart_ + tickDelay);
+        lastEdge_ = -1.0;
+        restart_.reset();
+    }
+}
+
+void Vantor_HostClock::stopWithSong(uint32_t lastSample) {
+    AM_STD::trace("HOST_TRANSPORT_CHANGE_PLAY_TO_STOP");
+    closeGate(0);
+    if (!isGateMode())
+        send(AMET_ClockReset, 0);
+    isBlocked_ = true;
+    keys_.clear();
+    send(AMET_AllNotesOff, lastSample);
+}
+
+void Vantor_HostClock::followSong(const globalData& globals, bool restarts) {
+    constexpr double smallestJump = 0.1;  // quarters
+    constexpr double samePhase = 0.125;   // ticks
+    const auto getPosition = [&] {
+        return globals.currentQuarter - anchor_ - tickDelay * quartersPerSample_;
+    };
+    const double expected = std::exchange(position_, getPosition());
+    if (!restarts && std::abs(position_ - expected) <= smallestJump)
+        return;
+
+    anchor_ = findAnchor(globals, restarts);
+    position_ = getPosition();
+    // A loop of whole ticks goes on without a seam: no tick is lost, and none comes twice.
+    const double ticksBack = (expected - position_) * ticksPerQuarter_;
+    if (!restarts && std::abs(ticksBack - std::round(ticksBack)) < samePhase)
+        lastEdge_ -= 2.0 * std::round(ticksBack);
+    else
+        joinGrid();
+}
+
+// The grid starts where the host has jumped to. If a loop may end within a block, the host tells
+// its position only some samples behind the loop's start, which is taken to be on the beat.
+double Vantor_HostClock::findAnchor(const globalData& globals, bool restarts) const {
+    constexpr double roundingError = 1e-4;
+    const double quarter = globals.currentQuarter;
+    const double beat = std::floor(quarter + roundingError);
+    const double quartersInBlock = blockSizes_.getLatest() * quartersPerSample_;
+    const bool isOnBeat = quarter - beat <= quartersInBlock;
+    return restarts || blockSizes_.areRegular() || isOnBeat ? beat : quarter;
+}
+
+// A tick that has only just begun comes late, any other not at all.
+void Vantor_HostClock::joinGrid() {
+    constexpr double latest = 0.25;
+    const double ticks = position_ * ticksPerQuarter_;
+    const double current = std::floor(ticks);
+    closeGate(0);
+    lastEdge_ = 2.0 * current - (ticks - current < latest ? 1.0 : 0.0);
+}
+
+// --- What the clock gives
+
+void Vantor_HostClock::writePhase(uint32_t first, uint32_t count, globalData& globals) const {
+    const double increment = AM_SAMPLES_PER_LANE_VALUE * quartersPerSample_ * ticksPerQuarter_;
+    double phase = position_ * ticksPerQuarter_;
+    float* const lane =
+        globals.laneOut(static_cast<int32_t>(getFirstSource())) + first * AM_LANES_PER_SUBBLOCK;
+    for (uint32_t i = 0; i < count * AM_LANES_PER_SUBBLOCK; ++i, phase += increment)
+        lane[i] = static_cast<float>(phase - std::floor(phase));
+}
+
+void Vantor_HostClock::sendEdges(uint32_t start, uint32_t numSamples) {
+    const double samplesPerEdge = 0.5 / (quartersPerSample_ * ticksPerQuarter_);
+    const double samplesSinceStart = position_ / quartersPerSample_;
+    for (;;) {
+        const double edge = lastEdge_ + 1.0;
+        const double sample = std::round(edge * samplesPerEdge - samplesSinceStart);
+        if (!(sample < numSamples))
+            return;
+        lastEdge_ = edge;
+        const uint32_t offset = start + static_cast<uint32_t>(std::max(sample, 0.0));
+        if (isRising(edge))
+            openGate(offset);
+        else
+            closeGate(offset);
+    }
+}
+
+void Vantor_HostClock::openGate(uint32_t offset) {
+    if (isBlocked_)
+        return;
+    send(AMET_ClockRisingEdge, offset);
+    meter_.flash();
+    isGateOpen_ = true;
+}
+
+void Vantor_HostClock::closeGate(uint32_t offset) {
+    if (std::exchange(isGateOpen_, false))
+        send(AMET_ClockFallingEdge, offset);
+}
+
+void Vantor_HostClock::send(int32_t type, uint32_t offset) {
+    passValues(type, static_cast<int32_t>(getModuleID()), 0.0f, 0.0f, offset);
+}

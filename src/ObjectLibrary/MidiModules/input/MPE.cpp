@@ -1,0 +1,131 @@
+#include "ObjectLibrary/MidiModules/input/MPE.h"
+
+#include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+
+#include <cmath>
+#include <initializer_list>
+
+namespace {
+
+constexpr int32_t masterChannel = 0;
+constexpr int32_t lastMember = 15;
+constexpr float semitonesPerLaneUnit = 64.0f;
+
+constexpr ParamInfo parameters[] = {
+    {"Status", "Status", ParamKind::integer, 0, 1, 0,
+     ParamFlag::notifiesModule | ParamFlag::instanceSetting, offOnNames},
+};
+
+bool isMember(int32_t channel) {
+    return channel > masterChannel && channel <= lastMember;
+}
+
+// What a member may not say, because the master says it.
+bool isOnlyForMaster(int32_t type) {
+    return type == AMET_Controller || type == AMET_ModWheel || type == AMET_Sustain ||
+           type == AMET_ControlB;
+}
+
+bool isForAllChannels(const AM_MidiEvent& event) {
+    switch (event.type) {
+        case AMET_Controller:
+        case AMET_PitchBend:
+        case AMET_ModWheel:
+        case AMET_AllNotesOff:
+        case AMET_Sustain:
+        case AMET_ControlA:
+        case AMET_ControlB:
+            return true;
+        case AMET_Pressure:
+            return event.noteNumber == -1;
+        default:
+            return false;
+    }
+}
+
+}  // namespace
+
+AM_MPE_GlobalChannelProcessor::AM_MPE_GlobalChannelProcessor(AM_AudioMan* owner)
+    : AM_AudioObject(owner, "MPE: MPE") {
+    addTypeFlags(AM_TYPE_MidiEvents);
+    setParameterTable(parameters);
+}
+
+void AM_MPE_GlobalChannelProcessor::setParameter(uint32_t, float value) {
+    getOwner()->postRequest(*this, 0, value > 0.0f ? 1 : 0);
+}
+
+void AM_MPE_GlobalChannelProcessor::handleRequest(uint32_t, int32_t value) {
+    const bool isOn = value != 0;
+    if (isOn == isOn_)
+        return;
+    sendNeutralControls();
+    isOn_ = isOn;
+    for (IMasterChannelListener* listener : listeners_)
+        listener->setMasterChannel(isOn);
+    getOwner()->requestLaneReset();
+}
+
+void AM_MPE_GlobalChannelProcessor::reset() {
+    if (isOn_)
+        sendNeutralControls();
+}
+
+bool AM_MPE_GlobalChannelProcessor::receiveEvent(const AM_MidiEvent& event, uint32_t offset) {
+    if (event.type == AMET_BendRange && isMember(event.channel)) {
+        memberBendRange_ = static_cast<float>(event.value);
+        AM_STD::trace(
+            "AM_MPE_GlobalChannelProcessor MPE Member Channel Pitchbend set to %f semitones",
+            memberBendRange_);
+    }
+    if (isOn_) {
+        if (isMember(event.channel) &&
+            (sendExpression(event, offset) || isOnlyForMaster(event.type)))
+            return true;
+        if (event.channel == masterChannel && isForAllChannels(event))
+            sendToMembers(event, offset);
+    }
+    return passEvent(event, offset);
+}
+
+void AM_MPE_GlobalChannelProcessor::sendToMembers(const AM_MidiEvent& event, uint32_t offset) {
+    AM_MidiEvent copy = event;
+    for (int32_t channel = 1; channel <= lastMember; ++channel) {
+        copy.id = copy.channel = channel;
+        sendEvent(copy, offset);
+    }
+}
+
+// False for an event that isn't one of a member's expressions.
+bool AM_MPE_GlobalChannelProcessor::sendExpression(const AM_MidiEvent& event, uint32_t offset) {
+    AM_MidiEvent expression = event;
+    switch (event.type) {
+        case AMET_PitchBend:
+            expression.type = AMET_MemberPitchBend;
+            expression.value *= memberBendRange_ / semitonesPerLaneUnit;
+            break;
+        case AMET_Pressure:
+            expression.type = AMET_MemberPressure;
+            break;
+        case AMET_ControlA:
+            expression.type = AMET_MemberControlA;
+            break;
+        default:
+            return false;
+    }
+    expression.noteNumber = expression.noteID = -1;
+    expression.field2 = static_cast<float>(expression.value);
+    sendEvent(expression, offset);
+    return true;
+}
+
+void AM_MPE_GlobalChannelProcessor::sendNeutralControls() {
+    for (const AM_EventType type :
+         {AMET_ControlA, AMET_PitchBend, AMET_ControlB, AMET_Sustain, AMET_ModWheel})
+        sendToMembers(AM_MidiEvent::make(type, masterChannel, 0.0f, 0.0f, 0), 0);
+    for (int32_t channel = 1; channel <= lastMember; ++channel) {
+        for (const AM_EventType type : {AMET_Pressure, AMET_ControlA, AMET_PitchBend})
+            sendExpression(AM_MidiEvent::make(type, channel, -1.0f, 0.0f, 0), 0);
+    }
+}

@@ -1,0 +1,157 @@
+#include "ObjectLibrary/MidiModules/mono/Vantor_Arpeggiator.h"
+
+#include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "ObjectLibrary/MidiModules/keys/AM_Keyboard.h"
+
+#include <utility>
+
+namespace {
+
+using enum ParamKind;
+
+// Requests carry the number of the parameter that has changed, or the last one.
+enum Parameter : uint32_t { status, latchMode, initialState };
+
+constexpr ValueName statusNames[] = {"Up-Down", "Off", "Up"};
+constexpr ValueName latchNames[] = {"Off", "Latch"};
+
+constexpr ParamInfo parameters[] = {
+    ParamInfo{"Status", "Status", integer, 0, 2, 1,
+              ParamFlag::automatable | ParamFlag::notifiesModule, statusNames}
+        .withOrder(6000),
+    {"Latch", "Latch Mode", integer, 0, 1, 0,
+     ParamFlag::instanceSetting | ParamFlag::notifiesModule, latchNames},
+};
+
+}  // namespace
+
+Vantor_Arpeggiator::Vantor_Arpeggiator(AM_AudioMan* owner)
+    : AM_AudioObject(owner, "Arp: Arpeggiator") {
+    addTypeFlags(AM_TYPE_AudioProxy);
+    setParameterTable(parameters);
+}
+
+Vantor_Arpeggiator::Status Vantor_Arpeggiator::getStatus() {
+    return static_cast<Status>(getParameterFloat(status));
+}
+
+bool Vantor_Arpeggiator::isLatching() {
+    return getParameterFloat(latchMode) != 0.0f;
+}
+
+void Vantor_Arpeggiator::switchOff() {
+    setParameterValue(status, static_cast<float>(Status::off), true);
+    setParameterValue(latchMode, 0.0f, true);
+}
+
+bool Vantor_Arpeggiator::takeLatchReleased() {
+    return std::exchange(latchReleased_, false);
+}
+
+// --- What others switch
+
+void Vantor_Arpeggiator::setParameter(uint32_t index, float value) {
+    getOwner()->postRequest(*this, index, static_cast<int32_t>(value));
+}
+
+void Vantor_Arpeggiator::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
+                                        void* data) {
+    if (message != AM_Message_PluginInitState) {
+        AM_AudioObject::receiveMessage(sender, message, value, data);
+        return;
+    }
+    setParameterValue(latchMode, 0.0f, true);
+    getOwner()->postRequest(*this, initialState, 0);
+}
+
+void Vantor_Arpeggiator::handleRequest(uint32_t request, int32_t value) {
+    switch (request) {
+        case status:
+            if (appliedStatus_ == Status::off)
+                startAtLowestKey();
+            break;
+        case latchMode:
+            setLatchMode(value != 0);
+            break;
+        case initialState:
+            appliedStatus_ = getStatus();
+            break;
+    }
+}
+
+void Vantor_Arpeggiator::setLatchMode(bool latches) {
+    if (!keyboard_)
+        return;
+    keyboard_->setLatchMode(latches, isRunning());
+    if (!latches)
+        latchReleased_ = true;
+}
+
+// --- The walk
+
+void Vantor_Arpeggiator::onClockTick() {
+    if (!keyboard_) {
+        AM_STD::trace("Vantor_Arpeggiator::onClockTick: EY! GIMME A KEYBOARD!");
+        return;
+    }
+    if (keyboard_->getNumKeysDown() == 1) {
+        moveTo(keyboard_->getNextKeyAbove(0));
+        return;
+    }
+    const bool isAtTurn = keyboard_->getNumKeysDown() != 0 && findNextKey() == AM_Keyboard::none;
+    if (appliedStatus_ == Status::off || isAtTurn)
+        takeOverStatus();
+    if (appliedStatus_ == Status::upDown)
+        walkUpAndDown();
+    else if (appliedStatus_ == Status::up)
+        walkUp();
+}
+
+// Switching off isn't taken over: the keyboard logic stops the walk.
+void Vantor_Arpeggiator::takeOverStatus() {
+    const Status requested = getStatus();
+    if (requested == appliedStatus_ || requested == Status::off)
+        return;
+    if (appliedStatus_ == Status::off || requested == Status::up)
+        startAtLowestKey();
+    if (appliedStatus_ == Status::off && keyboard_->getLatchMode())
+        keyboard_->setHold(true);
+    appliedStatus_ = requested;
+}
+
+void Vantor_Arpeggiator::startAtLowestKey() {
+    walksUp_ = true;
+    if (keyboard_)
+        moveTo(keyboard_->getLowestKey());
+}
+
+int Vantor_Arpeggiator::findNextKey() const {
+    return walksUp_ ? keyboard_->getNextKeyAbove(currentKey_)
+                    : keyboard_->getNextKeyBelow(currentKey_);
+}
+
+void Vantor_Arpeggiator::walkUpAndDown() {
+    int next = findNextKey();
+    if (next == AM_Keyboard::none) {
+        walksUp_ = !walksUp_;
+        next = findNextKey();
+    }
+    if (next == AM_Keyboard::none) {
+        next = walksUp_ ? keyboard_->getNextKeyAbove(0)
+                        : keyboard_->getNextKeyBelow(AM_Keyboard::getMaxNote());
+    }
+    moveTo(next);
+}
+
+void Vantor_Arpeggiator::walkUp() {
+    const int next = keyboard_->getNextKeyAbove(currentKey_);
+    moveTo(next != AM_Keyboard::none ? next : keyboard_->getNextKeyAbove(0));
+}
+
+// Stays where it is when there is no such key.
+void Vantor_Arpeggiator::moveTo(int key) {
+    if (key != AM_Keyboard::none)
+        currentKey_ = key;
+}

@@ -1,0 +1,24 @@
+// What the product tells hosts and editors about itself: its editions and their modulation menus.
+#pragma once
+
+#include "AudioModulesFrame/description/AM_PluginDefinition.h"
+
+#include <cstdint>
+
+// An instance's plug-in code says which edition it is.
+enum class Edition : uint32_t {
+    vantor1 = pluginCode("Xk_1"),   // monophonic
+    vantor5 = pluginCode("Xk_5"),   // polyphonic
+    vantor1M = pluginCode("Xk_M"),  // monophonic with several inputs and outputs; VST 2 only
+};
+
+inline constexpr uint32_t productVersion = 0x010103;  // 1.1.3
+inline constexpr char productName[] = "Vantor-1";     // of all editions; names the data folder
+inline constexpr char productMaker[] = "Tolvane";
+inline constexpr char makerSite[] = "https://tolvane.example";
+inline constexpr char supportAddress[] = "support@tolvane.example";
+
+// Adds the editions to the list of plug-in definitions and their modulation menus to the menu
+// registry. Every entry point of the library calls it before it uses either; later calls do
+// nothing. Vantor-1M has neither record nor menu. Any thread.
+void registerProduct();

@@ -1,0 +1,182 @@
+#include "Projects/Vantor/effects/BucketLines.h"
+
+#include "Projects/Vantor/common/Vantor_Simd.h"
+
+#include <algorithm>
+#include <cmath>
+
+using AM_math::Float4;
+
+namespace {
+
+// What lies at a position between two of the values, which are `stride` apart.
+float interpolate(const float* values, float position, uint32_t stride) {
+    const auto whole = static_cast<uint32_t>(position);
+    const float* const before = values + static_cast<size_t>(whole) * stride;
+    return before[0] + (position - static_cast<float>(whole)) * (before[stride] - before[0]);
+}
+
+// So many frames are worked off at once; all that the lines give them has entered long before.
+constexpr uint32_t maxFrames = 128;
+constexpr uint32_t maxTicks = BlockDelay::maxBlock - 4;
+static_assert(maxFrames * BucketLines::maxClock < maxTicks - 1);
+
+}  // namespace
+
+BucketLines::BucketLines(float* memory)
+    : lines_{BlockDelay(memory, 65536),
+             BlockDelay(memory + BlockDelay::getMemorySize(65536), 65536)} {}
+
+void BucketLines::reset() {
+    for (BlockDelay& line : lines_)
+        line.clear();
+    phases_ = {};
+    circuit_ = {};
+    regeneration_ = {};
+    lastFrame_ = {};
+}
+
+void BucketLines::process(const Setting& setting, float* frames, uint32_t numFrames) {
+    circuit_.set(setting);
+    const float numTicks =
+        std::max(setting.clocks[0], setting.clocks[1]) * static_cast<float>(numFrames);
+    regeneration_.setTarget(setting.regeneration * setting.flavour.regeneration,
+                            static_cast<uint32_t>(numTicks));
+    for (uint32_t done = 0; done < numFrames; done += maxFrames)
+        processBatch(setting, frames + 2 * done, std::min(maxFrames, numFrames - done));
+}
+
+void BucketLines::processBatch(const Setting& setting, float* frames, uint32_t numFrames) {
+    uint32_t numTicks[2];
+    for (uint32_t line = 0; line < 2; ++line)
+        numTicks[line] =
+            static_cast<uint32_t>(phases_[line] + double{setting.clocks[line]} * numFrames);
+
+    float entering[2 * maxTicks];
+    sampleFrames(setting, frames, numFrames, numTicks, entering);
+    if (setting.flavour.hasCompander)
+        runTicks<true>(setting, entering, numTicks);
+    else
+        runTicks<false>(setting, entering, numTicks);
+    readTaps(setting, numTicks, frames, numFrames);
+    for (uint32_t line = 0; line < 2; ++line)
+        phases_[line] += double{setting.clocks[line]} * numFrames - numTicks[line];
+}
+
+// What comes in at every tick, interleaved like the frames.
+void BucketLines::sampleFrames(const Setting& setting, const float* frames, uint32_t numFrames,
+                               const uint32_t* numTicks, float* entering) {
+    // The frame before the first one, all frames, and room to interpolate behind the last one
+    float input[2 * (maxFrames + 2)];
+    const float* const last = frames + 2 * (numFrames - 1);
+    std::copy_n(lastFrame_.data(), 2, input);
+    std::copy_n(frames, 2 * numFrames, input + 2);
+    std::copy_n(last, 2, input + 2 * (numFrames + 1));
+    std::copy_n(last, 2, lastFrame_.data());
+    for (uint32_t line = 0; line < 2; ++line) {
+        const auto phase = static_cast<float>(phases_[line]);
+        const float framesPerTick = 1.0f / setting.clocks[line];
+        for (uint32_t i = 0; i < numTicks[line]; ++i) {
+            const float time = (static_cast<float>(i + 1) - phase) * framesPerTick;
+            entering[2 * i + line] =
+                interpolate(input + line, std::min(time, static_cast<float>(numFrames)), 2);
+        }
+    }
+}
+
+// What is heard at every frame. Between two ticks, the signal glides from one bucket's value to the
+// next.
+void BucketLines::readTaps(const Setting& setting, const uint32_t* numTicks, float* frames,
+                           uint32_t numFrames) const {
+    for (uint32_t line = 0; line < 2; ++line) {
+        const auto distance = static_cast<uint32_t>(setting.taps[line]);
+        const float rest = setting.taps[line] - static_cast<float>(distance);
+        const float* const buckets = lines_[line].read(numTicks[line] + distance + 2);
+        const float start = static_cast<float>(phases_[line]) + 1.0f - rest;
+        for (uint32_t i = 0; i < numFrames; ++i) {
+            const float position = start + static_cast<float>(i + 1) * setting.clocks[line];
+            frames[2 * i + line] = interpolate(buckets, position, 1);
+        }
+    }
+}
+
+template <bool hasCompander>
+void BucketLines::runTicks(const Setting& setting, const float* entering,
+                           const uint32_t* numTicks) {
+    const BucketFlavour& flavour = setting.flavour;
+    const float* const leaving[2] = {lines_[0].read(setting.numBuckets + 1),
+                                     lines_[1].read(setting.numBuckets + 1)};
+    float* const written[2] = {lines_[0].beginWrite(), lines_[1].beginWrite()};
+    Circuit circuit = circuit_;  // copies stay in registers
+    NoiseGenerator noise = noise_;
+    LinearRamp regeneration = regeneration_;
+    const auto drawNoise = [&] { return flavour.noiseLevel * fastRandomRange(-1.0f, 1.0f, noise); };
+    const uint32_t numCommon = std::min(numTicks[0], numTicks[1]);
+    for (uint32_t i = 0; i < numCommon; ++i) {
+        regeneration.current += regeneration.increment;
+        const Float4 y = circuit.tick<hasCompander>(
+            Float4{leaving[0][i], leaving[1][i]}, Float4{entering[2 * i], entering[2 * i + 1]},
+            Float4{drawNoise(), drawNoise()}, regeneration.current, flavour.saturation);
+        written[0][i] = y[0];
+        written[1][i] = y[1];
+    }
+    // The faster line goes on alone.
+    const uint32_t faster = numTicks[1] > numTicks[0];
+    for (uint32_t i = numCommon; i < numTicks[faster]; ++i) {
+        const Circuit before = circuit;
+        regeneration.current += regeneration.increment;
+        const Float4 y = circuit.tick<hasCompander>(
+            Float4{} + leaving[faster][i], Float4{} + entering[2 * i + faster],
+            Float4{} + drawNoise(), regeneration.current, flavour.saturation);
+        written[faster][i] = y[faster];
+        circuit.copyLane(before, 1 - faster);
+    }
+    circuit_ = circuit;
+    noise_ = noise;
+    regeneration_ = regeneration;
+    lines_[0].endWrite(numTicks[0]);
+    lines_[1].endWrite(numTicks[1]);
+}
+
+void BucketLines::Circuit::set(const Setting& setting) {
+    const BucketFlavour& flavour = setting.flavour;
+    const float clockRate = setting.getClockRate();
+    const auto setFilter = [&](BasicSvf<Float4>& filter, SvfType type, float cutoff,
+                               float damping) {
+        setFilterTypeCoefficients(filter, type, warpCutoff(cutoff, clockRate), 1.0f / damping,
+                                  1.0f);
+    };
+    setFilter(reconstruction, SvfType::lowpass, 0.25f * clockRate / flavour.reconstructionRatio,
+              2.0f - 2.0f * flavour.resonance);
+    setFilter(blocker, SvfType::highpass, 10.0f, 2.0f);
+    setFilter(noiseFilter, SvfType::lowpass, getCutoffFrequency(flavour.noiseNote), 0.586f);
+    companderPole = getFollowerPole(companderTime, clockRate);
+}
+
+template <bool hasCompander>
+AM_INLINE AM_math::Float4 BucketLines::Circuit::tick(Float4 leaving, Float4 entering, Float4 noise,
+                                                     float regeneration, float saturation) {
+    const Float4 hiss = noiseFilter.tickLowpass(noise);
+    Float4 feedback = reconstruction.tickLowpass(leaving);
+    if constexpr (hasCompander) {
+        feedback = saturation * Simd::fastTanh(feedback / saturation);
+        expansion = follow(expansion, feedback, companderPole);
+        feedback *= expansion + 1.0f;
+    }
+    Float4 y = blocker.tickHighpass(regeneration * feedback + entering);
+    if constexpr (hasCompander) {
+        y /= compression + 1.0f;
+        compression = follow(compression, y, companderPole);
+    }
+    return y + hiss;
+}
+
+void BucketLines::Circuit::copyLane(const Circuit& other, uint32_t lane) {
+    const auto copy = [lane](Float4& to, const Float4& from) { to[lane] = from[lane]; };
+    for (const auto filter : {&Circuit::reconstruction, &Circuit::blocker, &Circuit::noiseFilter}) {
+        copy((this->*filter).ic1eq, (other.*filter).ic1eq);
+        copy((this->*filter).ic2eq, (other.*filter).ic2eq);
+    }
+    copy(compression, other.compression);
+    copy(expansion, other.expansion);
+}

@@ -1,0 +1,19 @@
+// Three filters that are an equaliser, or three resonances.
+#pragma once
+
+#include "AudioModulesFrame/modules/AM_AudioObject.h"
+
+class Vantor_EQ : public AM_AudioObject {
+public:
+    explicit Vantor_EQ(AM_AudioMan* owner);
+
+    uint32_t getStateMemorySize() const override;
+    void initialize() override;
+    void reset() override;
+    ProcessFunction getProcessFunction(globalData& globals) override;
+
+private:
+    struct Filters;
+
+    static void filter(uint32_t first, uint32_t count, circuitModule& record, globalData& globals);
+};

@@ -1,0 +1,52 @@
+#include "Projects/Vantor/filter/Vantor_VCF.h"
+
+#include "AudioModulesFrame/basics/AM_Messages.h"
+
+Vantor_VCF::Vantor_VCF(AM_AudioMan* owner, std::string_view filterName,
+                       std::string_view amplifierName, const Vantor_Mixer* mixer, bool isPolyphonic)
+    : AM_AudioObject(owner, filterName), mixer_(mixer), isPolyphonic_(isPolyphonic) {
+    addTypeFlags(AM_TYPE_AudioModulator);
+    setParameterTable(FilterParameter::filterTable);
+    auto* const amplifier =
+        new ParameterContainerModule(owner, amplifierName, this, FilterParameter::amplifierTable);
+    add(amplifier);
+    amplifier_ = amplifier;
+}
+
+void* Vantor_VCF::getParameterPointer(uint32_t index) {
+    return index == FilterParameter::graph ? graph_.data()
+                                           : AM_AudioObject::getParameterPointer(index);
+}
+
+uint32_t Vantor_VCF::getParameterMemorySize() const {
+    return FilterParameter::numValues * sizeof(float);
+}
+
+void* Vantor_VCF::getContainerParameterPointer(const ParameterContainerModule& container,
+                                               uint32_t index) {
+    const bool isOurs =
+        &container == amplifier_ && index < std::size(FilterParameter::amplifierTable);
+    return isOurs ? getParameterMemory() + FilterParameter::numFilterParameters + index : nullptr;
+}
+
+void Vantor_VCF::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
+    AM_AudioObject::receiveMessage(sender, message, value, data);
+    switch (message) {
+        case AM_Message_GlobalQuality:
+            isHighQuality_ = value != 0;
+            reset();
+            break;
+        case AM_Message_SleepyMode:
+            isSleepy_ = value != 0;
+            break;
+        case AM_Message_VoiceIdle:
+            isIdle_ = value != 0;
+            break;
+        default:
+            break;
+    }
+}
+
+void Vantor_VCF::reset() {
+    ++numResets_;
+}

@@ -1,0 +1,34 @@
+// The oscillators of the monophonic editions, with their modulation section.
+#pragma once
+
+#include "Projects/Vantor/oscillators/Vantor_VCO.h"
+
+// Writes oscillator A, oscillator B and two modulation signals: the sum of all sources that go the
+// "Direct" way, and the sum of those that the mod wheel brings in.
+class Vantor_VCO1 : public Vantor_VCO {
+public:
+    Vantor_VCO1(AM_AudioMan* owner, std::string_view name, std::string_view nameOfA,
+                std::string_view nameOfB);
+
+    // The lane of "KeyFollow". Before the first block.
+    void setKeyLane(int32_t lane) { keyLane_ = lane; }
+    int32_t getKeyLane() const { return keyLane_; }
+
+    // Audio thread: whether the voice is silent and may save most of the work.
+    bool isSleeping() const { return isSleepy_ && isIdle_; }
+    // Of the residuals with which oscillator B modulates itself.
+    const BLEPFloat& getFeedbackTable() const { return feedbackTable_; }
+
+    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    uint32_t getParameterMemorySize() const override;
+    uint32_t getStateMemorySize() const override;
+    void initialize() override;
+    void reset() override;
+    ProcessFunction getProcessFunction(globalData& globals) override;
+
+private:
+    int32_t keyLane_ = -1;
+    std::atomic<bool> isSleepy_{false};
+    std::atomic<bool> isIdle_{false};
+    const BLEPFloat& feedbackTable_;
+};

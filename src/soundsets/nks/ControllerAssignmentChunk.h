@@ -1,0 +1,36 @@
+// Which parameter each knob of an NKS controller moves, page by page.
+#pragma once
+
+#include "AudioModulesFrame/description/AM_ControllerPages.h"
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+// One knob. What isn't set isn't written.
+struct ParameterAssignmetChunk {
+    std::optional<int32_t> id;  // the parameter's published index
+    std::string name = "unassigned";
+    std::optional<std::string> section;  // on the first knob of a section alone
+    std::optional<bool> autoname;
+    std::optional<bool> vflag;
+};
+
+class ControllerAssignmentChunk {
+public:
+    using Page = std::array<ParameterAssignmetChunk, AM_ControllerLayoutPage::maximum>;
+
+    // Throws IndexOutOfBoundsException when a page has more parameters than there are knobs.
+    explicit ControllerAssignmentChunk(std::span<const AM_ControllerLayoutPage> layout);
+
+    // As a MessagePack document. Throws an AM_Exception for what controllers would refuse.
+    std::string pack() const;
+
+private:
+    void validateState() const;
+
+    std::vector<Page> pages_;
+};

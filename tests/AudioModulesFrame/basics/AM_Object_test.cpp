@@ -1,0 +1,109 @@
+#include "AudioModulesFrame/basics/AM_Object.h"
+
+#include "AudioModulesFrame/basics/AM_Messages.h"
+
+#include <gtest/gtest.h>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace AM_Object_test {
+
+struct Received {
+    const AM_Object* sender;
+    uint32_t message;
+    uint32_t value;
+    bool operator==(const Received&) const = default;
+};
+
+class Node : public AM_Tree {
+public:
+    explicit Node(std::string name, uint32_t flags = 0, int* deletions = nullptr)
+        : name_(std::move(name)), deletions_(deletions) {
+        addTypeFlags(flags);
+    }
+    ~Node() override {
+        if (deletions_)
+            ++*deletions_;
+    }
+    const char* getName() const override { return name_.c_str(); }
+    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override {
+        received.push_back({sender, message, value});
+        AM_Tree::receiveMessage(sender, message, value, data);
+    }
+
+    std::vector<Received> received;
+
+private:
+    std::string name_;
+    int* deletions_;
+};
+
+std::string childNames(const AM_Tree& parent) {
+    std::string names;
+    for (const AM_Tree* child = parent.getFirstChild(); child; child = child->getNextSibling()) {
+        EXPECT_EQ(child->getParent(), &parent);
+        names += child->getName();
+    }
+    return names;
+}
+
+TEST(Tree, KeepsItsOrderAndOwnsWhatHangsOnIt) {
+    int deletions = 0;
+    auto root = std::make_unique<Node>("root", 0, &deletions);
+    for (const char* name : {"A", "B", "C", "N", "D"})
+        root->add(new Node(name, 0, &deletions));
+    root->findChild("C")->add(new Node("leaf", 0, &deletions));
+    EXPECT_EQ(root->findChild("leaf")->getRoot(), root.get());
+    EXPECT_EQ(root->findChildPrefix("le"), root->findChild("leaf"));
+    EXPECT_EQ(root->findChild("nobody"), nullptr);
+
+    root->findChild("N")->moveToFront();
+    EXPECT_EQ(childNames(*root), "NABCD");
+    root->moveBefore(root->findChild("N"), root->findChild("D"));
+    EXPECT_EQ(childNames(*root), "ABCND");
+
+    const std::unique_ptr<AM_Tree> alone(root->findChild("A"));
+    alone->unlink();
+    EXPECT_EQ(childNames(*root), "BCND");
+
+    delete root->findChild("C");  // with its leaf and the siblings behind it
+    EXPECT_EQ(childNames(*root), "B");
+    EXPECT_EQ(deletions, 4);
+    root.reset();
+    EXPECT_EQ(deletions, 6);
+}
+
+TEST(ObjectHost, BroadcastsByTypeToAllButTheSender) {
+    AM_ObjectHost host(2);  // grows
+    Node root("root", 0x1);
+    root.setHost(&host);
+    auto* module = new Node("module", 0x2);
+    module->add(new Node("part", 0x6));
+    root.add(module);
+    auto* part = static_cast<Node*>(root.findChild("part"));
+    EXPECT_EQ(host.getNumObjects(), 3);
+
+    root.sendMessage(0x4, 80, 7, nullptr);
+    root.sendMessage(0, 81, 8, nullptr);
+    EXPECT_EQ(module->received, (std::vector<Received>{{&root, 81, 8}}));
+    EXPECT_EQ(part->received, (std::vector<Received>{{&root, 80, 7}, {&root, 81, 8}}));
+
+    module->sendMessage(0x1, AM_Message_Introduce, AM_Message_CountModule, nullptr);
+    EXPECT_EQ(module->received.back(),
+              (Received{&root, AM_Message_CountModule, AM_Message_Introduce}));
+
+    module->unlink();
+    delete module;
+    EXPECT_EQ(host.getNumObjects(), 1);
+}
+
+TEST(ObjectHost, ObjectsSurviveIt) {
+    auto host = std::make_unique<AM_ObjectHost>(8);
+    Node object("object");
+    object.setHost(host.get());
+    host.reset();
+    EXPECT_EQ(object.getHost(), nullptr);
+}
+
+}  // namespace AM_Object_test

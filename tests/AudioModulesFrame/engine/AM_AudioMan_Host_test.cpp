@@ -1,0 +1,75 @@
+// What the host is told, and that it is called with nothing locked.
+#include "support/TestInstance.h"
+
+#include <atomic>
+#include <chrono>
+#include <future>
+#include <gtest/gtest.h>
+
+namespace AM_AudioMan_Host_test {
+
+using Notification = std::pair<AM_HostNotification, int32_t>;
+
+TEST(AudioManHost, theTickReachesAHostThatCallsBackFromAnotherThread) {
+    TestInstance instance;
+    std::atomic<int> numFlushes{0};
+    instance.setHostCallback([&](AM_HostNotification code, int32_t) {
+        // Would never return if the instance were locked.
+        std::async(std::launch::async, [&] {
+            const AM_AudioMan::MainThreadScope scope(instance);
+        }).wait();
+        if (code == AM_HostNotification::flush)
+            ++numFlushes;
+    });
+    instance.startOwnDispatcher();
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    while (numFlushes < 3 && std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    instance.stopOwnDispatcher();
+    EXPECT_GE(numFlushes, 3);
+}
+
+TEST(AudioManHost, notificationsWaitForTheOutermostScope) {
+    TestInstance instance;
+    std::vector<Notification> received;
+    instance.setHostCallback(
+        [&](AM_HostNotification code, int32_t value) { received.emplace_back(code, value); });
+    {
+        const AM_AudioMan::MainThreadScope outer(instance);
+        const AM_AudioMan::MainThreadScope inner(instance);
+        instance.sendHostNotification(AM_HostNotification::parameterChanged, 5);
+        instance.sendHostNotification(AM_HostNotification::pageChanged, 2);
+        EXPECT_TRUE(received.empty());
+    }
+    const std::vector<Notification> expected{{AM_HostNotification::parameterChanged, 5},
+                                             {AM_HostNotification::pageChanged, 2}};
+    EXPECT_EQ(received, expected);
+    instance.detachFromHost();
+    instance.sendHostNotification(AM_HostNotification::pageChanged, 3);
+    EXPECT_EQ(received.size(), 2u);
+}
+
+TEST(AudioManHost, latencyIsToldWhenTheHostCanTakeIt) {
+    for (const char* const host : {"Ardour", "Cubase 13", "Nuendo"}) {
+        const bool waitsForABlock = std::string_view(host) != "Ardour";
+        TestInstance instance;
+        instance.setHostName(host);
+        std::vector<int32_t> latencies;
+        instance.setHostCallback([&](AM_HostNotification code, int32_t value) {
+            if (code == AM_HostNotification::latencyChanged)
+                latencies.push_back(value);
+        });
+        instance.setOverride(AM_Override_BaseLatency, 0);
+        instance.renderWatchdog();
+        EXPECT_EQ(latencies.empty(), waitsForABlock);
+        instance.markProcessingStarted();
+        instance.renderWatchdog();
+        instance.setOverride(AM_Override_BaseLatency, 1);
+        instance.renderWatchdog();
+        instance.markProcessingStarted();
+        instance.renderWatchdog();
+        EXPECT_EQ(latencies, (std::vector<int32_t>{0, 16})) << host;
+    }
+}
+
+}  // namespace AM_AudioMan_Host_test

@@ -1,0 +1,130 @@
+// Preset files by their path, and presets that MIDI program changes choose.
+#include "AudioModulesFrame/hosts/HostState.h"
+#include "support/EditionInstance.h"
+
+#include <array>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace AM_MidiPrograms_test {
+
+std::string toBigEndian(size_t number) {
+    std::string word(4, '\0');
+    for (int i = 0; i < 4; ++i)
+        word[i] = static_cast<char>(number >> (24 - 8 * i));
+    return word;
+}
+
+std::string makeProgramFile(const std::string& state) {
+    std::string file = "CcnK" + toBigEndian(state.size() + 52) + "FPCh";
+    file.resize(56, 'x');
+    return file + toBigEndian(state.size()) + state;
+}
+
+class MidiPrograms : public testing::Test {
+protected:
+    std::string makePreset(float level, const char* name = "initialize") {
+        EditionInstance instance(edition);
+        instance.set("Level", level);
+        instance.setPresetName(name);
+        return instance.getStateInfo();
+    }
+
+    TestEdition edition{"MidiPrograms"};
+    std::filesystem::path folder = edition.folder / "Presets/MidiPrograms/MIDI Programs";
+};
+
+TEST_F(MidiPrograms, theFoldersPresetsAnswerProgramChanges) {
+    writeTextFile(folder / "a.qpf", makePreset(0.1f));
+    writeTextFile(folder / "b.txt", "no preset");
+    writeTextFile(folder / "c.fxp", makeProgramFile(makePreset(0.2f)));
+    writeTextFile(folder / "Bank/d.fxp", "damaged");
+    writeTextFile(folder / "Bank/e.qpf", makePreset(0.4f));
+
+    EditionInstance instance(edition);
+    EXPECT_EQ(instance.get("Level"), 0.5f);
+    char name[8];
+    const auto choose = [&](uint8_t bank, int32_t program) {
+        instance.handleMidiLearn(0, 0, bank, 0);
+        return instance.setMidiProgram(program, name, sizeof(name));
+    };
+    // In real time the next tick applies what the audio thread has chosen.
+    EXPECT_TRUE(choose(0, 1));
+    EXPECT_STREQ(name, "0:1 c");
+    EXPECT_EQ(instance.get("Level"), 0.5f);
+    instance.renderWatchdog();
+    EXPECT_FLOAT_EQ(instance.get("Level"), 0.2f);
+    EXPECT_EQ(instance.countNotifications(AM_HostNotification::valuesChanged), 1);
+
+    EXPECT_FALSE(choose(0, 2));
+    EXPECT_FALSE(choose(1, 0));
+    EXPECT_FALSE(choose(2, 0));
+    {
+        const AM_AudioMan::MainThreadScope scope(instance);
+        EXPECT_TRUE(choose(1, 1));
+        EXPECT_FLOAT_EQ(instance.get("Level"), 0.4f);
+    }
+    instance.setRenderMode(AM_RenderMode::offline);
+    EXPECT_TRUE(choose(0, 0));
+    EXPECT_FLOAT_EQ(instance.get("Level"), 0.1f);
+
+    instance.saveMidiBankCache();
+    EXPECT_EQ(readTextFile(folder / "Midi.Bank.Cache.txt"),
+              "// Cache file that speeds up loading of MIDI Banks\n\n\n#Banks: up to date\n"
+              "Bank 0: Bank (2)\n");
+}
+
+TEST_F(MidiPrograms, aProgramThatWaitsForTheTickKeepsItsTurnWithStates) {
+    writeTextFile(folder / "a.qpf", makePreset(0.1f));
+    const std::string other = makePreset(0.9f);
+    EditionInstance instance(edition);
+    instance.renderWatchdog();
+    ASSERT_TRUE(instance.setMidiProgram(0));
+    EXPECT_THAT(HostState::write(instance), testing::AllOf(testing::StartsWith("#pgm=0:0 a"),
+                                                           testing::HasSubstr("Level=0.10")));
+
+    ASSERT_TRUE(instance.setMidiProgram(0));
+    EXPECT_TRUE(HostState::read(instance, other, true));
+    instance.renderWatchdog();
+    EXPECT_FLOAT_EQ(instance.get("Level"), 0.9f);
+}
+
+TEST_F(MidiPrograms, presetFilesAreCheckedBeforeTheyAreLoaded) {
+    const std::string state = makePreset(0.25f);
+    const std::string program = makeProgramFile(state);
+    const std::string otherMark = "CcnK    FxCk" + program.substr(12);
+    const struct {
+        const char* name;
+        std::string content;
+        bool isLoaded;
+    } files[] = {
+        {"good.fxp", program, true},
+        {"short.fxp", program.substr(0, 59), false},
+        {"cut.fxp", program.substr(0, program.size() - 1), false},
+        {"parameters.fxp", otherMark, false},
+        {"text.fxp", state, false},
+        {"good.qpf", state, true},
+        {"unknown.vstpreset", state, false},
+        {"unreadable.nksf", "RIFF", false},
+    };
+    EditionInstance instance(edition);
+    for (const auto& file : files) {
+        instance.set("Level", 1.0f);
+        writeTextFile(edition.folder / file.name, file.content);
+        EXPECT_EQ(instance.loadPreset(edition.folder / file.name), file.isLoaded) << file.name;
+        EXPECT_FLOAT_EQ(instance.get("Level"), file.isLoaded ? 0.25f : 1.0f) << file.name;
+    }
+    EXPECT_FALSE(instance.loadPreset(edition.folder / "missing.qpf"));
+}
+
+TEST_F(MidiPrograms, theUsersDefaultPresetIsWhatANewInstanceStartsWith) {
+    writeTextFile(edition.folder / "Presets/MidiPrograms/default.qpf",
+                  makePreset(0.75f, "default"));
+    EditionInstance instance(edition);
+    EXPECT_FLOAT_EQ(instance.get("Level"), 0.75f);
+    std::array<char, 32> name{};
+    instance.getPresetName(name.data(), name.size());
+    EXPECT_STREQ(name.data(), "initialize");
+}
+
+}  // namespace AM_MidiPrograms_test

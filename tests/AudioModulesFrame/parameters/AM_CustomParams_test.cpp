@@ -1,0 +1,96 @@
+#include "AudioModulesFrame/parameters/AM_CustomParams.h"
+
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
+#include "support/EditionInstance.h"
+
+#include <cstring>
+#include <gtest/gtest.h>
+#include <set>
+
+namespace AM_CustomParams_test {
+
+std::vector<std::string> getPublishedNames(const AM_AudioMan& instance) {
+    std::vector<std::string> names;
+    for (int i = 0; i < instance.getNumParameters(true); ++i) {
+        const ParamInfo& info = *instance.getParamInfo(i, true);
+        EXPECT_EQ(info.publishedIndex, i);
+        names.emplace_back(info.longName);
+    }
+    return names;
+}
+
+TEST(CustomParams, WithoutAFileNothingMoves) {
+    const TestEdition edition("CustomParamsPlain");
+    EditionInstance instance(edition);
+    const std::vector<std::string> names = getPublishedNames(instance);
+    EXPECT_EQ(std::set(names.begin(), names.end()).size(), names.size());
+    const CustomParamTable& table = *instance.getInstanceRecord()->publicParameters;
+    ASSERT_EQ(table.getCount(), static_cast<int32_t>(names.size()));
+    for (int i = 0; i < table.getCount(); ++i)
+        EXPECT_EQ(table.getInternalIDFromPublished(i), instance.getInternalIndex(i));
+    EXPECT_EQ(table.getInternalIDFromPublished(table.getCount()), -1);
+}
+
+TEST(CustomParams, TheFilePlacesAndNamesParameters) {
+    const TestEdition plain("CustomParamsFile0");
+    const std::vector<std::string> before = getPublishedNames(EditionInstance(plain));
+
+    const TestEdition edition("CustomParamsFile");
+    writeTextFile(edition.getSupportFile("publicparams"),
+                  "// slots of the first version\n"
+                  "0:Knobs:Pitch\"Tune\"\n"
+                  "2:Knobs:Level\"\"\n"
+                  "1:Knobs:Narrow\"A name that has more letters than fit\"\r\n"
+                  "1:Knobs:Steps\"taken\"\n"
+                  "3:Knobs:Src\"not automatable\"\n"
+                  "4:Knobs:Unheard\"x\"\n"
+                  "-1:Knobs:Steps\"x\"\n"
+                  "99999:Knobs:Steps\"x\"\n"
+                  "5:TooLongAName:Steps\"x\"\n");
+    const std::vector<std::string> names = getPublishedNames(EditionInstance(edition));
+    std::vector<std::string> expected{"Tune", "A name that has more l", "Level"};
+    for (const std::string& name : before) {
+        if (name != "Pitch" && name != "Level" && name != "Narrow")
+            expected.push_back(name);
+    }
+    EXPECT_EQ(names, expected);
+}
+
+TEST(CustomParams, AParameterWithoutASlotIsNotPublished) {
+    const TestEdition plain("CustomParamsTwice0");
+    const EditionInstance before(plain);
+    const int32_t last = before.getInternalIndex(before.getNumParameters(true) - 1);
+
+    const TestEdition edition("CustomParamsTwice");
+    writeTextFile(edition.getSupportFile("publicparams"),
+                  "0:Knobs:Pitch\"Tune\"\n1:Knobs:Pitch\"Tune\"\n");
+    const EditionInstance instance(edition);
+    EXPECT_EQ(instance.getInternalIndex(0), instance.find("Pitch"));
+    EXPECT_EQ(instance.getInternalIndex(1), instance.find("Pitch"));
+    EXPECT_EQ(instance.getPublishedIndex(last), -1);
+}
+
+TEST(StandAloneParams, ExistForApplicationsOnly) {
+    EXPECT_EQ(EditionInstance(TestEdition("StandAlone0")).getModuleIndex("StdAlne"), -1);
+
+    class Application : public AM_AudioMan {
+    public:
+        Application() {
+            setStandAloneHost(this);
+            engage();
+        }
+        void createModules() override {}
+    } application;
+    const int interface = application.getParameterIndex("StdAlne", "IF");
+    const int list = application.getParameterIndex("StdAlne", "IFList");
+    ASSERT_GE(interface, 0);
+    application.setParameterValue(interface, 101, false);
+    EXPECT_EQ(application.getParameterValue(interface, false), 100.0f);
+    const std::string names(2047, 'x');
+    application.setParameterValueComplex(list, names.c_str(), 2048);
+    EXPECT_EQ(static_cast<const char*>(application.getParameterValueComplex(list)), names);
+    application.getParaMan()->applyChanges();
+    EXPECT_EQ(application.findModule("StdAlne")->getParameterFloat(0), 100.0f);
+}
+
+}  // namespace AM_CustomParams_test

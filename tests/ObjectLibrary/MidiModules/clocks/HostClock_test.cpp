@@ -1,0 +1,229 @@
+// The clock that follows the host: its ticks in songs, loops and previews.
+#include "AudioModulesFrame/blocks/AM_Transport.h"
+#include "ObjectLibrary/MidiModules/clocks/Vantor_HostClock.h"
+#include "support/TestInstance.h"
+
+#include <cmath>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <random>
+
+namespace HostClock_test {
+
+using testing::Each;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr double sampleRate = 48000.0;
+constexpr int quarter = 24000;  // samples, at 120 beats per minute
+constexpr uint32_t tickDelay = 64;
+
+// A host that plays a song, in a loop if wanted. Times are in samples that it has played.
+class Host : public AM_AudioMan {
+public:
+    explicit Host(const char* name = "unknown", const char* rate = "1/4") {
+        getProcessDescription().channelsPerBus = 2;
+        setHostName(name);
+        engage();
+        getGlobalData()->setSampleRate(sampleRate);
+        setParameterValue(getParameterIndex("HCLK", "SycMode"), 0.0f, false);
+        const int base = getParameterIndex("HCLK", "Base");
+        setParameterValue(base, static_cast<float>(getValueForValueString(base, rate, false)),
+                          false);
+    }
+    void createModules() override {
+        addModule(clock = new Vantor_HostClock(this));
+        addModule(counter = new SampleCounter(this));
+    }
+
+    void press(int key, uint32_t offset = 0) { createMidiEvent(AMET_Note, 0, key, 100, offset); }
+    void release(int key, uint32_t offset = 0) { createMidiEvent(AMET_Note, 0, key, 0, offset); }
+
+    void render(int samples) {
+        globalData& globals = *getGlobalData();
+        globals.tempo = tempo;
+        setCurrentQuarter(globals, position, std::floor(position / 4.0) * 4.0, isPlaying);
+        globals.hostBlockSamples = samples;
+        AM_AudioMan::render();
+        if (isPlaying)
+            position += samples * tempo / 60.0 / sampleRate;
+    }
+    // Without a gap; the host jumps back within a block, or cuts it there.
+    void loop(double start, double end, int numPasses, int blockSize, bool cutsBlocks) {
+        const double quartersPerSample = tempo / 60.0 / sampleRate;
+        const double length = end - start;
+        while (numPasses > 0) {
+            const int samplesLeft =
+                static_cast<int>(std::lround((end - position) / quartersPerSample));
+            render(cutsBlocks ? std::min(blockSize, samplesLeft) : blockSize);
+            if (position > end - 0.5 * quartersPerSample) {
+                position -= length;
+                --numPasses;
+            }
+        }
+    }
+
+    std::vector<uint32_t> getTimes(int32_t type) const {
+        std::vector<uint32_t> times;
+        for (const SampleCounter::Event& event : counter->events) {
+            if (event.type == type)
+                times.push_back(event.sample);
+        }
+        return times;
+    }
+    std::vector<int> getIntervals(int32_t type) const {
+        const std::vector<uint32_t> times = getTimes(type);
+        std::vector<int> intervals;
+        for (size_t i = 1; i < times.size(); ++i)
+            intervals.push_back(static_cast<int>(times[i] - times[i - 1]));
+        return intervals;
+    }
+
+    Vantor_HostClock* clock = nullptr;
+    SampleCounter* counter = nullptr;
+    double position = 0.0;
+    double tempo = 120.0;
+    bool isPlaying = true;
+};
+
+auto near(int samples) {
+    return testing::AllOf(testing::Ge(samples - 1), testing::Le(samples + 1));
+}
+
+TEST(HostClock, keepsTheBeatForTenMinutesInBlocksOfAnyLength) {
+    Host host;
+    std::minstd_rand random(1);
+    host.press(60);
+    while (host.position < 1200.0)
+        host.render(std::uniform_int_distribution(1, 1024)(random));
+
+    const std::vector<uint32_t> rising = host.getTimes(AMET_ClockRisingEdge);
+    const std::vector<uint32_t> falling = host.getTimes(AMET_ClockFallingEdge);
+    ASSERT_GE(rising.size(), 1200u);
+    EXPECT_THAT(rising[0], near(tickDelay));
+    EXPECT_THAT(host.getIntervals(AMET_ClockRisingEdge), Each(near(quarter)));
+    for (size_t i = 0; i < falling.size(); ++i)
+        ASSERT_THAT(static_cast<int>(falling[i] - rising[i]), near(quarter / 2));
+}
+
+// No tick is lost at the loop's end, and none comes twice.
+TEST(HostClock, playsLoopsWithoutASeam) {
+    for (const bool cutsBlocks : {false, true}) {
+        for (const int blockSize : {64, 500, 4096}) {
+            for (const char* const rate : {"1/4", "1/16", "1/64"}) {
+                SCOPED_TRACE(testing::Message() << rate << " " << blockSize << " " << cutsBlocks);
+                Host host("unknown", rate);
+                host.press(60);
+                host.loop(0.0, 4.0, 5, blockSize, cutsBlocks);
+                const int ticksPerQuarter = rate[2] == '4' ? 1 : rate[2] == '1' ? 4 : 16;
+                EXPECT_THAT(host.getIntervals(AMET_ClockRisingEdge),
+                            Each(near(quarter / ticksPerQuarter)));
+            }
+        }
+    }
+}
+
+TEST(HostClock, startsItsGridAnewWhereALoopStarts) {
+    // Four quarters aren't a whole number of dotted ones.
+    for (const bool cutsBlocks : {false, true}) {
+        SCOPED_TRACE(cutsBlocks);
+        Host host("unknown", "1/4 dot");
+        host.press(60);
+        host.loop(0.0, 4.0, 3, 480, cutsBlocks);
+        const std::vector<int> intervals = host.getIntervals(AMET_ClockRisingEdge);
+        ASSERT_GE(intervals.size(), 6u);
+        for (size_t i = 0; i < 6; ++i)
+            EXPECT_NEAR(intervals[i], (i % 3 == 2 ? 1.0 : 1.5) * quarter, cutsBlocks ? 1 : 480);
+    }
+    // Off the beat only hosts that cut their blocks say where the loop starts.
+    Host host("REAPER");
+    host.press(60);
+    host.position = 0.5;
+    host.loop(0.5, 2.25, 2, 480, true);
+    EXPECT_THAT(host.getIntervals(AMET_ClockRisingEdge),
+                ElementsAre(near(quarter), near(quarter / 4), near(quarter)));
+}
+
+TEST(HostClock, keepsTheGridWhenTempoOrRateChange) {
+    Host host;
+    host.press(60);
+    while (host.position < 2.499)
+        host.render(240);
+    host.tempo = 240.0;
+    while (host.position < 4.749)
+        host.render(240);
+    host.setParameterValue(host.getParameterIndex("HCLK", "Base"), 16.0f, false);  // "1/8"
+    while (host.position < 5.749)
+        host.render(240);
+    EXPECT_THAT(host.getIntervals(AMET_ClockRisingEdge),
+                ElementsAre(near(quarter), near(quarter), near(3 * quarter / 4), near(quarter / 2),
+                            near(quarter / 2), near(quarter / 4)));
+}
+
+TEST(HostClock, waitsForAKeyAfterTheSongHasStopped) {
+    Host host;
+    const auto play = [&](int numBlocks) {
+        host.counter->events.clear();
+        for (int i = 0; i < numBlocks; ++i)
+            host.render(480);
+    };
+    play(100);
+    EXPECT_TRUE(host.clock->isClockBlocked());
+    EXPECT_THAT(host.getTimes(AMET_ClockRisingEdge), IsEmpty());
+
+    host.press(60);
+    play(100);
+    EXPECT_THAT(host.getTimes(AMET_ClockRisingEdge),
+                ElementsAre(near(2 * quarter + tickDelay), near(3 * quarter + tickDelay)));
+    host.isPlaying = false;
+    play(100);
+    EXPECT_EQ(host.getTimes(AMET_AllNotesOff).size(), 1u);
+    EXPECT_EQ(host.getTimes(AMET_ClockReset).size(), 1u);
+    EXPECT_THAT(host.getTimes(AMET_ClockRisingEdge), IsEmpty());
+
+    // Now the key starts the grid.
+    host.press(64, 100);
+    play(100);
+    const uint32_t pressed = host.getTimes(AMET_Note).at(0);
+    EXPECT_THAT(host.getTimes(AMET_ClockRisingEdge),
+                ElementsAre(pressed + tickDelay, pressed + tickDelay + quarter));
+
+    // And then the song again.
+    host.isPlaying = true;
+    host.position = 8.0;
+    play(60);
+    EXPECT_EQ(host.getTimes(AMET_ClockReset).size(), 1u);
+    EXPECT_THAT(host.getIntervals(AMET_ClockRisingEdge), ElementsAre(near(quarter)));
+}
+
+TEST(HostClock, startsWithTheFirstKeyInGateMode) {
+    Host host;
+    host.clock->setGateMode(true);
+    const auto play = [&](int numBlocks) {
+        for (int i = 0; i < numBlocks; ++i)
+            host.render(480);
+    };
+    play(10);
+    host.press(60, 33);
+    play(30);
+    host.press(64, 1);
+    play(25);
+    host.release(60);
+    host.clock->gateStateChanged(true);
+    host.release(64);
+    play(1);
+    EXPECT_THAT(host.getTimes(AMET_ClockGateEnd), IsEmpty()) << "while a key is latched";
+
+    host.clock->gateStateChanged(false);
+    host.press(67);
+    host.release(67, 200);
+    play(1);
+    const std::vector<uint32_t> notes = host.getTimes(AMET_Note);
+    const std::vector<uint32_t> rising = host.getTimes(AMET_ClockRisingEdge);
+    EXPECT_THAT(host.getTimes(AMET_ClockReset), ElementsAre(notes[0], notes[4]));
+    EXPECT_THAT(host.getTimes(AMET_ClockGateEnd), ElementsAre(notes[5]));
+    EXPECT_THAT(rising, ElementsAre(notes[0] + tickDelay, notes[0] + tickDelay + quarter,
+                                    notes[4] + tickDelay));
+}
+
+}  // namespace HostClock_test

@@ -1,0 +1,211 @@
+// Whole instruments, played and heard.
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
+#include "Projects/Vantor/editions/BuiltInPresets.h"
+#include "support/EditionPlayer.h"
+#include "support/Measure.h"
+
+#include <atomic>
+#include <chrono>
+#include <gtest/gtest.h>
+#include <memory>
+#include <random>
+#include <span>
+#include <thread>
+
+namespace EditionSound_test {
+
+constexpr double rate = 48000.0;
+
+std::span<const float> cut(const std::vector<float>& signal, double from, double to) {
+    return std::span(signal).subspan(static_cast<size_t>(from * rate),
+                                     static_cast<size_t>((to - from) * rate));
+}
+
+double findPitch(std::span<const float> signal) {
+    return Measure::Spectrum(signal, rate).strongest(30.0, 5000.0).frequency;
+}
+
+// A dark sound, so that any click would stand out.
+TEST(EditionSound, PlaysAPhrase) {
+    for (const Edition edition : {Edition::vantor1, Edition::vantor5, Edition::vantor1M}) {
+        EditionPlayer player(edition);
+        player.engine.setStateInfo(
+            "#cm=Env2\nAtk=30\nRel=30\n#cm=MIX\nOscB=0\n#cm=VCF\nCutoff=50\n", LoadMode::preset);
+        player.play({{0.2, 0.8, 69}, {1.5, 0.8, 57}});
+        player.render(4.0);
+        for (const auto* sound : {&player.outputs[0], &player.outputs[1]}) {
+            EXPECT_LT(Measure::peak(cut(*sound, 0.0, 0.2)), 1e-4);
+            EXPECT_NEAR(Measure::cents(findPitch(cut(*sound, 0.4, 0.9)), 440.0), 0.0, 12.0);
+            EXPECT_NEAR(Measure::cents(findPitch(cut(*sound, 1.7, 2.2)), 220.0), 0.0, 12.0);
+            EXPECT_GT(Measure::rms(cut(*sound, 0.4, 0.9)), 0.02);
+            EXPECT_LT(Measure::peak(*sound), 0.7);
+            EXPECT_LT(std::abs(Measure::mean(*sound)), 3e-3);
+            EXPECT_LT(Measure::roughness(*sound), 1.5 * Measure::roughness(cut(*sound, 0.5, 0.9)));
+            EXPECT_LT(Measure::peak(cut(*sound, 3.8, 4.0)), 1e-4);
+        }
+    }
+}
+
+// The oscillators' offset must not reach the output while the filter settles.
+TEST(EditionSound, StartsASongWithoutAThump) {
+    for (const Edition edition : {Edition::vantor1, Edition::vantor5, Edition::vantor1M}) {
+        EditionPlayer player(edition);
+        player.engine.setStateInfo("#cm=MIX\nOscB=0\n", LoadMode::preset);
+        player.render(0.5);
+        player.engine.afterPresetLoad();
+        player.play({{0.001, 0.5, 69}});
+        player.render(0.2, 64);
+        constexpr double period = 1.0 / 440.0;
+        const std::vector<float>& sound = player.outputs[0];
+        // The offset would give 0.19, the oscillator's phase gives up to 0.06.
+        EXPECT_LT(std::abs(Measure::mean(cut(sound, 0.505, 0.505 + 4 * period))), 0.08);
+        EXPECT_GT(Measure::rms(cut(sound, 0.505, 0.6)), 0.03);
+    }
+}
+
+// Outside voltages play the multi-output edition, and its further outputs carry its signals.
+TEST(EditionSound, IsPlayedByVoltages) {
+    EditionPlayer player(Edition::vantor1M);
+    player.set("In", "Gate", 1.0f);
+    player.set("In", "Pitch", 2.0f);
+    player.set("PitchAD", "Scale", 100.0f);
+    player.set("MIX", "OscB", 0.0f);
+    const auto hear = [&](int output) {
+        player.render(1.0);
+        return std::span<const float>(player.outputs[output]).last(24000);
+    };
+    EXPECT_LT(Measure::peak(hear(0)), 1e-4);
+    player.setInput(1, 1.0f);
+    EXPECT_GT(Measure::rms(hear(0)), 0.02);
+    const double pitch = findPitch(hear(0));
+    player.setInput(2, 0.2f);  // an octave
+    EXPECT_NEAR(Measure::cents(findPitch(hear(0)), pitch), 1200.0, 5.0);
+    constexpr int oscillatorA = 3;
+    EXPECT_NEAR(Measure::cents(findPitch(hear(oscillatorA)), pitch), 1200.0, 5.0);
+    player.setInput(1, 0.0f);
+    EXPECT_LT(Measure::peak(hear(0)), 1e-4);
+}
+
+TEST(EditionSound, ArpeggiatorFollowsTheSong) {
+    EditionPlayer player(Edition::vantor1);
+    player.engine.setStateInfo(
+        "#cm=CLKSRC\nsrcModl=0\n#cm=HCLK\nBase=13\n#cm=Arp\nStatus=0\n#cm=MIX\nOscB=0\n",
+        LoadMode::preset);
+    player.startSong(120.0);
+    player.play({{0.1, 4.0, 60}, {0.1, 4.0, 64}, {0.1, 4.0, 67}});
+    player.render(3.1);
+    int beat = 1;
+    for (const int key : {64, 67, 64, 60, 64}) {
+        const double start = 0.5 * beat++;
+        const double wanted = 440.0 * std::exp2((key - 69) / 12.0);
+        EXPECT_NEAR(
+            Measure::cents(findPitch(cut(player.outputs[0], start + 0.05, start + 0.45)), wanted),
+            0.0, 12.0)
+            << "beat " << beat;
+    }
+}
+
+TEST(EditionSound, IsTheSameOnAnyNumberOfThreads) {
+    std::vector<std::vector<float>> expected;
+    for (const char* threads : {"", "2", "4", "8"}) {
+        const auto player = std::make_unique<EditionPlayer>(Edition::vantor5);
+        player->engine.setStateInfo(getBuiltInPreset(Edition::vantor5, 0), LoadMode::preset);
+        if (*threads != '\0') {
+            player->engine.setPreference("Number Of Threads", threads);
+            player->set("Circuit", "MCAct", 1.0f);
+        }
+        for (int i = 0; i < 9; ++i)
+            player->play({{0.05 + 0.07 * i, 0.5, 48 + 5 * i}});
+        player->render(1.5);
+        if (expected.empty())
+            expected = player->outputs;
+        EXPECT_TRUE(player->outputs == expected) << threads << " threads";
+    }
+}
+
+// Whatever was played and switched: once all keys and the pedal are up and nothing is repeated,
+// nothing sounds on.
+TEST(EditionSound, EndsWithTheLastKey) {
+    constexpr std::pair<const char*, const char*> switches[] = {
+        {"Circuit", "Logic"}, {"Circuit", "NVoices"}, {"Logic1", "ReAlloc"}, {"Logic2", "Prio"},
+        {"MPE", "Status"},    {"MIDI", "keyPrio"},    {"MIDI", "Trigger"},   {"MIDI", "Repeat"}};
+    for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {
+        EditionPlayer player(edition);
+        player.engine.setStateInfo("#cm=AEnv\nRel=5\n", LoadMode::preset);
+        std::mt19937 random(1);
+        std::array<int, 12> presses{};
+        const auto playKey = [&](size_t key, float velocity) {
+            presses[key] += velocity > 0.0f ? 1 : -1;
+            player.addEvent(0.0, AMET_Note, 40.0f + static_cast<float>(key), velocity);
+        };
+        for (int i = 0; i < 2000; ++i) {
+            const size_t key = random() % presses.size();
+            playKey(key, presses[key] == 0 || random() % 4 == 0 ? 90.0f : 0.0f);
+            if (random() % 8 == 0)
+                player.addEvent(0.0, AMET_Sustain, 0.0f, static_cast<float>(random() % 2));
+            const auto& [module, parameter] = switches[random() % std::size(switches)];
+            const int index = player.engine.getModuleIndex(module);
+            const ParamInfo* const info = player.engine.findParameter(index, parameter);
+            if (info && random() % 8 == 0) {
+                const int numValues = static_cast<int>(info->maxValue - info->minValue) + 1;
+                player.set(module, parameter, info->minValue + random() % numValues);
+            }
+            player.render(0.002);
+        }
+        EXPECT_GT(Measure::rms(player.outputs[0]), 0.01);
+
+        if (edition == Edition::vantor1)
+            player.set("MIDI", "Repeat", 0.0f);
+        player.addEvent(0.0, AMET_Sustain, 0.0f, 0.0f);
+        for (size_t key = 0; key < presses.size(); ++key) {
+            while (presses[key] > 0)
+                playKey(key, 0.0f);
+        }
+        player.render(1.0);
+        EXPECT_LT(Measure::peak(std::span(player.outputs[0]).last(4800)), 1e-4)
+            << player.engine.getProcessDescription().subProductName;
+    }
+}
+
+// Meant for ThreadSanitizer too: a user turns everything that restructures voices while they sound.
+TEST(EditionSound, IsRestructuredWhilePlaying) {
+    EditionPlayer player(Edition::vantor5);
+    player.set("Circuit", "MCAct", 1.0f);
+    std::atomic<bool> stops{false};
+    std::thread audio([&] {
+        while (!stops) {
+            for (int i = 0; i < 8; ++i)
+                player.play({{0.002 * i, 0.02, 40 + 3 * i}});
+            player.render(0.03);
+        }
+        player.render(0.1);
+    });
+    const int targets[] = {player.engine.getParameterIndex("Filter", "Cutoff"),
+                           player.engine.getParameterIndex("LFO", "Freq")};
+    std::mt19937 random(1);
+    for (int i = 0; i < 60; ++i) {
+        player.set("Circuit", "Logic", static_cast<float>(random() % 2));
+        player.set("Circuit", "NVoices", static_cast<float>(1 + random() % 8));
+        player.set("MPE", "Status", static_cast<float>(random() % 2));
+        player.set("Globals", "Quality", static_cast<float>(random() % 2));
+        player.set("FltrIC", "Chip", static_cast<float>(random() % 4));
+        player.set("MM1", "Dest1", static_cast<float>(targets[random() % 2]));
+        player.engine.setPreference("Number Of Threads", random() % 2 ? "2" : "8");
+        if (i % 20 == 0)
+            player.engine.setStateInfo(getBuiltInPreset(Edition::vantor5, 1), LoadMode::preset);
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    stops = true;
+    audio.join();
+    player.engine.setStateInfo(getBuiltInPreset(Edition::vantor5, 1), LoadMode::preset);
+    player.render(0.2);
+    player.play({{0.0, 0.5, 57}});
+    player.render(0.5);
+    EXPECT_GT(Measure::rms(std::span(player.outputs[0]).last(4800)), 0.005);
+
+    player.engine.setStateInfo("#cm=AEnv\nRel=5\n", LoadMode::preset);
+    player.render(1.0);
+    EXPECT_LT(Measure::peak(std::span(player.outputs[0]).last(4800)), 1e-4);
+}
+
+}  // namespace EditionSound_test
