@@ -33,6 +33,7 @@ struct Entry {
     std::uint64_t size = 0;  // 0 for folders
     std::uint64_t compressedSize = 0;                      // equal to the size in folders
     std::optional<std::uint32_t> checksum = std::nullopt;  // CRC-32 of the contents
+    bool isFolder = false;
 };
 
 // Opened once, then queried, by one thread. Opening reads "config.json" into the user data.
@@ -148,6 +149,10 @@ private:
 std::unique_ptr<Reader> createReader(const path& archive);
 // A new, closed writer; null for folders.
 std::unique_ptr<Writer> createWriter(Kind kind);
+
+// Unpacks on the calling thread into a folder that must not exist, and stops at the first failure.
+// Hidden entries, and those that other systems add to their archives, are left out.
+bool unpackSynced(const path& archive, const path& destination);
 
 // Configuration: an archive describes itself in "config.json" at its root.
 

@@ -24,7 +24,7 @@ bool Reader::open(const path& archive, bool includeRoot, const Filter& filter) {
     const path folder = archive.has_filename() ? archive : archive.parent_path();
     root_ = includeRoot ? folder.parent_path() : folder;
     if (includeRoot)
-        entries_.push_back({folder.filename()});
+        entries_.push_back({.name = folder.filename(), .isFolder = true});
 
     std::error_code error;
     fs::recursive_directory_iterator item(folder, error);
@@ -38,7 +38,7 @@ bool Reader::open(const path& archive, bool includeRoot, const Filter& filter) {
         std::error_code ignored;
         const path name = item->path().lexically_relative(root_);
         if (item->is_directory(ignored)) {
-            entries_.push_back({name});
+            entries_.push_back({.name = name, .isFolder = true});
         } else if (item->is_regular_file(ignored)) {
             const std::uint64_t size = item->file_size(ignored);
             entries_.push_back({name, size, size, checksumOf(item->path())});

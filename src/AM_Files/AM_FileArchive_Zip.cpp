@@ -69,14 +69,15 @@ bool Reader::open(const path& archive, bool /*includeRoot*/, const Filter& filte
         if (filter && filter(path(status.name)))
             continue;
         std::string name = withForwardSlashes(status.name);
-        if (status.size == 0 && name.ends_with('/'))
+        const bool isFolder = status.size == 0 && name.ends_with('/');
+        if (isFolder)
             name.pop_back();
         if (!staysInside(name)) {
             AM_STD::printFormat(report_, "ERROR: entry {} of archive {} leads out of it", name,
                                 archive);
             continue;
         }
-        entries_.push_back({name, status.size, status.comp_size, status.crc});
+        entries_.push_back({name, status.size, status.comp_size, status.crc, isFolder});
         indices_.push_back(index);
     }
     readConfig(*this);

@@ -49,6 +49,11 @@ bool trash(const path& item);
 // Shows the item in the file manager, selected where the file manager can. Doesn't wait for it.
 bool reveal(const path& item);
 
+// Hands an http, https or mailto address, or an existing folder, to the user's program for it, and
+// doesn't wait. Anything else is refused: the desktop would run it.
+bool openLink(std::string_view address);
+bool openFolder(const path& folder);
+
 // True when the current user may create and change files in the folder (or change the file).
 bool canWrite(const path& item);
 

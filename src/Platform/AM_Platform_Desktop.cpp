@@ -190,6 +190,11 @@ bool runProgram(const std::vector<std::string>& arguments) {
     return WIFEXITED(status) && WEXITSTATUS(status) == 0;
 }
 
+// In a session of its own, so that the program is neither waited for nor left to the host.
+bool openOnDesktop(const std::string& item) {
+    return runProgram({"/usr/bin/env", "setsid", "--fork", "xdg-open", item});
+}
+
 }  // namespace
 
 bool trash(const path& item) {
@@ -218,6 +223,20 @@ bool reveal(const path& item) {
         " || xdg-open \"$2\") &\n";
     return runProgram({"/bin/sh", "-c", script, "reveal", "file://" + percentEncode(*shown),
                        shown->parent_path().string()});
+}
+
+bool openLink(std::string_view address) {
+    for (const std::string_view scheme : {"http://", "https://", "mailto:"}) {
+        if (address.starts_with(scheme))
+            return openOnDesktop(std::string(address));
+    }
+    return false;
+}
+
+bool openFolder(const path& folder) {
+    std::error_code error;
+    const path whole = fs::absolute(folder, error);
+    return fs::is_directory(whole, error) && openOnDesktop(whole.string());
 }
 
 }  // namespace AM_Platform

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <utility>
 
 AM_Object::~AM_Object() {
     if (host_)
@@ -18,6 +19,18 @@ void AM_Object::setHost(AM_ObjectHost* host) {
     host_ = host;
     if (host_)
         host_->registerObject(this);
+}
+
+void AM_Object::setTypeFlags(uint32_t flags) {
+    typeFlags_ |= flags;
+    if (host_)
+        host_->followFlags(*this);
+}
+
+void AM_Object::clearTypeFlags(uint32_t flags) {
+    typeFlags_ &= ~flags;
+    if (host_)
+        host_->followFlags(*this);
 }
 
 void AM_Object::sendMessage(uint32_t typeMask, uint32_t message, uint32_t value, void* data) {
@@ -146,16 +159,32 @@ AM_ObjectHost::AM_ObjectHost(int32_t capacity)
     : entries_(AM_STD::makeRecordedArray<Entry>(static_cast<size_t>(std::max(capacity, 1)))),
       capacity_(std::max(capacity, 1)) {}
 
-AM_ObjectHost::~AM_ObjectHost() {
+// A visitor may add objects: neither the count nor the table is fixed.
+template <class Visit>
+void AM_ObjectHost::walk(uint32_t typeMask, const Visit& visit) {
+    struct Walking {
+        std::atomic<int32_t>& count;
+        ~Walking() { count.fetch_sub(1, std::memory_order_relaxed); }
+    };
+    numWalks_.fetch_add(1, std::memory_order_relaxed);
+    const Walking walking{numWalks_};
     for (int32_t i = 0; i < count_; ++i) {
-        AM_Object* object = entries_[i].object;
-        object->receiveMessage(nullptr, AM_Message_HostClosing, 0, this);
-        object->host_ = nullptr;
-        AM_STD::trace("Object still alive while shutting down: %s", object->getName());
+        const Entry entry = entries_[i];
+        if (entry.object && (typeMask == 0 || (entry.typeFlags & typeMask) != 0))
+            visit(*entry.object);
     }
 }
 
+AM_ObjectHost::~AM_ObjectHost() {
+    walk(0, [this](AM_Object& object) {
+        object.receiveMessage(nullptr, AM_Message_HostClosing, 0, this);
+        object.host_ = nullptr;
+        AM_STD::trace("Object still alive while shutting down: %s", object.getName());
+    });
+}
+
 uint32_t AM_ObjectHost::registerObject(AM_Object* object) {
+    closeGaps();
     if (count_ >= capacity_ - 1)
         grow();
     entries_[count_++] = {object, object->typeFlags_};
@@ -163,22 +192,42 @@ uint32_t AM_ObjectHost::registerObject(AM_Object* object) {
 }
 
 void AM_ObjectHost::unregisterObject(AM_Object* object) {
-    Entry* end = entries_.get() + count_;
-    Entry* entry = std::find_if(entries_.get(), end,
-                                [object](const Entry& other) { return other.object == object; });
-    if (entry != end)
-        *entry = entries_[--count_];
+    if (Entry* const entry = find(object)) {
+        entry->object = nullptr;
+        ++numGaps_;
+    }
+    closeGaps();
     object->host_ = nullptr;
+}
+
+AM_ObjectHost::Entry* AM_ObjectHost::find(const AM_Object* object) {
+    Entry* const end = entries_.get() + count_;
+    Entry* const entry = std::ranges::find(entries_.get(), end, object, &Entry::object);
+    return entry == end ? nullptr : entry;
+}
+
+void AM_ObjectHost::followFlags(const AM_Object& object) {
+    if (Entry* const entry = find(&object))
+        entry->typeFlags = object.typeFlags_;
+}
+
+void AM_ObjectHost::closeGaps() {
+    if (numGaps_ == 0 || numWalks_.load(std::memory_order_relaxed) != 0)
+        return;
+    std::ranges::remove(entries_.get(), entries_.get() + count_, nullptr, &Entry::object);
+    count_ -= std::exchange(numGaps_, 0);
 }
 
 void AM_ObjectHost::broadcast(AM_Object* sender, uint32_t typeMask, uint32_t message,
                               uint32_t value, void* data) {
-    // A receiver may register objects: neither the count nor the table is fixed.
-    for (int32_t i = 0; i < count_; ++i) {
-        const Entry entry = entries_[i];
-        if (entry.object != sender && (typeMask == 0 || (entry.typeFlags & typeMask) != 0))
-            entry.object->receiveMessage(sender, message, value, data);
-    }
+    walk(typeMask, [&](AM_Object& object) {
+        if (&object != sender)
+            object.receiveMessage(sender, message, value, data);
+    });
+}
+
+void AM_ObjectHost::forEach(uint32_t typeMask, const std::function<void(AM_Object&)>& visit) {
+    walk(typeMask, visit);
 }
 
 void AM_ObjectHost::setName(std::string_view name) {

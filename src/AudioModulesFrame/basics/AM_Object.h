@@ -3,7 +3,9 @@
 
 #include "AM_STD/AM_Memory.h"
 
+#include <atomic>
 #include <cstdint>
+#include <functional>
 #include <string_view>
 
 class AM_ObjectHost;
@@ -53,6 +55,10 @@ public:
 
     AM_ObjectHost* getHost() const { return host_; }
     bool hasTypeFlag(uint32_t flag) const { return (typeFlags_ & flag) != 0; }
+    uint32_t getTypeFlags() const { return typeFlags_; }
+    // At any time, for an editor's objects: the host's broadcasts follow.
+    void setTypeFlags(uint32_t flags);
+    void clearTypeFlags(uint32_t flags);
 
 protected:
     // Call before the object gets a host: the host keeps a copy for its broadcasts.
@@ -94,6 +100,7 @@ public:
     // Takes the node out of its siblings; the caller owns it from then on.
     void unlink();
 
+    AM_Tree* getPreviousSibling() const { return previous_; }
     AM_Tree* getNextSibling() const { return next_; }
     AM_Tree* getParent() const { return parent_; }
     AM_Tree* getFirstChild() const { return firstChild_; }
@@ -105,8 +112,9 @@ private:
     AM_Tree* firstChild_ = nullptr;
 };
 
-// The register of one instance's (or one editor's) objects. Without a lock: objects come and go
-// only while nobody broadcasts through the same host.
+// The register of one instance's (or one editor's) objects, in the order in which they came.
+// Without a lock: objects come and go only while no other thread broadcasts through the same host.
+// A receiver may add and remove objects; every one that stays gets the message.
 class AM_ObjectHost {
 public:
     explicit AM_ObjectHost(int32_t capacity);
@@ -121,21 +129,33 @@ public:
     virtual void broadcast(AM_Object* sender, uint32_t typeMask, uint32_t message, uint32_t value,
                            void* data);
 
+    // Visits the objects that a broadcast with this mask would reach.
+    void forEach(uint32_t typeMask, const std::function<void(AM_Object&)>& visit);
+
     // Kept up to 31 characters.
     void setName(std::string_view name);
     const char* getName() const { return name_; }
-    int32_t getNumObjects() const { return count_; }
+    int32_t getNumObjects() const { return count_ - numGaps_; }
 
 private:
+    friend class AM_Object;
+
     struct Entry {
-        AM_Object* object = nullptr;
+        AM_Object* object = nullptr;  // null: it has left during a walk
         uint32_t typeFlags = 0;
     };
 
+    template <class Visit>
+    void walk(uint32_t typeMask, const Visit& visit);
+    Entry* find(const AM_Object* object);
+    void followFlags(const AM_Object& object);
+    void closeGaps();
     void grow();
 
     AM_STD::RecordedArray<Entry> entries_;
     int32_t count_ = 0;
+    int32_t numGaps_ = 0;
+    std::atomic<int32_t> numWalks_{0};
     int32_t capacity_;
     char name_[32] = "ObjectHost";
 };

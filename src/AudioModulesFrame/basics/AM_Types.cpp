@@ -81,4 +81,11 @@ const char* getUnitText(UnitType type) {
     return findUnit(type).text;
 }
 
+std::optional<UnitType> findUnitType(std::string_view name) {
+    const Unit* const unit = std::ranges::find(units, name, &Unit::name);
+    if (name.empty() || unit == std::end(units))
+        return {};
+    return static_cast<UnitType>(unit - units);
+}
+
 }  // namespace AM_Types

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <type_traits>
@@ -82,6 +83,7 @@ namespace AM_Types {
 // Empty for a value without an entry. The names are those that editor scripts use.
 const char* getUnitTypeName(UnitType type);
 const char* getUnitText(UnitType type);
+std::optional<UnitType> findUnitType(std::string_view name);
 }  // namespace AM_Types
 
 // Bits of ParamInfo::flags.
@@ -110,6 +112,7 @@ inline constexpr uint32_t unnamed = 0x4000000;      // by the preset that is bei
 inline constexpr uint32_t byteData = 0x8000000;     // kept as bytes, never swapped as words
 inline constexpr uint32_t presetOnly = 0x10000000;  // lives in presets, neither shown nor automated
 inline constexpr uint32_t noWheel = 0x20000000;     // views don't change it by wheel or click
+inline constexpr uint32_t undoesWholeState = 0x40000000;  // setting it changes other parameters
 
 // The sets that most rows use.
 inline constexpr uint32_t knob = fractional | smoothed | automatable | midiLearn;
@@ -118,6 +121,7 @@ inline constexpr uint32_t internal = hidden | presetOnly;
 
 // Bits of ParamInfo::hostFlags.
 namespace ParamHostFlag {
+inline constexpr uint32_t namedList = 0x4;       // views offer the registered menu of its `listKey`
 inline constexpr uint32_t addsOwnSources = 0x8;  // its maximum grows by the module's own sources
 inline constexpr uint32_t noScripts = 0x10;
 inline constexpr uint32_t modulatable = 0x20;
@@ -125,7 +129,9 @@ inline constexpr uint32_t perVoiceModulation = 0x40 | 0x80;
 inline constexpr uint32_t sentAtOnce = 0x100;   // hosts hear of every value, not just of the latest
 inline constexpr uint32_t filterTypes = 0x200;  // what its value names mean, for controllers
 inline constexpr uint32_t waveShapes = 0x400;   // the same
+inline constexpr uint32_t noValueText = 0x800;  // the info line doesn't show its value
 inline constexpr uint32_t mainThreadOnly = 0x10000;  // setting it does what no audio thread may do
+inline constexpr uint32_t grows = 0x20000;           // a text that may be longer than its maximum
 }  // namespace ParamHostFlag
 
 // The descriptor of one parameter. Modules keep theirs in constexpr tables, one row each:
@@ -155,6 +161,7 @@ struct ParamInfo {
     uint32_t alternativeUnits = 0;  // one bit for each UnitType that views may convert to
     uint32_t hostOrder = 0;  // sort key of the published order; below 1000 the module's key counts
     ValueNames valueNames;   // empty: the module may still build a list, see getValueNames
+    std::string_view listKey;  // in AM_MenuRegistry, with ParamHostFlag::namedList
 
     // Filled by the parameter manager
     uint32_t ParamID = 0;  // index in the instance's table

@@ -76,3 +76,13 @@ const AM_MenuRegistry::Item* AM_MenuRegistry::findItem(const Entry& entry, std::
     }
     return best;
 }
+
+const AM_MenuRegistry::Item* AM_MenuRegistry::Entry::findByValue(int32_t value) const {
+    const auto item = std::ranges::find(items, value, &Item::value);
+    return item == items.end() ? nullptr : &*item;
+}
+
+const AM_MenuRegistry::Item* AM_MenuRegistry::Entry::findByName(std::string_view name) const {
+    const auto item = std::ranges::find(items, name, &Item::name);
+    return item == items.end() ? nullptr : &*item;
+}

@@ -19,6 +19,10 @@ public:
         std::string productName;  // empty: serves every product without a list of its own
         std::string listKey;
         std::vector<Item> items;  // in menu order
+
+        // The first item with exactly that value or name; null when there is none.
+        const Item* findByValue(int32_t value) const;
+        const Item* findByName(std::string_view name) const;
     };
 
     static void registerMenu(std::string_view listKey, std::string_view productName,
@@ -31,3 +35,6 @@ public:
     // finds "Mod Wheel". Upper and lower case are the same.
     static const Item* findItem(const Entry& entry, std::string_view text);
 };
+
+// The names that a control offers for the values of a port.
+using ValueNameList = AM_MenuRegistry::Entry;

@@ -2,8 +2,8 @@
 #include "AudioModulesFrame/engine/AM_InterCom.h"
 
 #include "AM_STD/AM_Trace.h"
-#include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
 
@@ -141,20 +141,19 @@ AM_InterComMessage AM_InterComMessage::parse(std::string_view text) {
         const bool hasRoom = message.addressees.size() < AM_InterComObject::maximumAddressees;
         field = hasRoom ? &message.addressees.emplace_back() : &ignored;
     };
-    const auto beginField = [&](std::string& next) {
-        next.clear();
-        field = &next;
-        readsAddressees = false;
-    };
     for (size_t i = 0; i < text.size(); ++i) {
         const char marker = text[i] == '\\' && i + 1 < text.size() ? text[i + 1] : '\0';
         if (marker == '@') {
             beginAddressee();
             readsAddressees = true;
         } else if (marker == '#') {
-            beginField(message.command);
+            message.command.clear();
+            field = &message.command;
+            readsAddressees = false;
         } else if (marker == '+') {
-            beginField(message.value);
+            // The value may come from anywhere: markers within it are its own text.
+            message.value = text.substr(i + 2);
+            break;
         } else if (text[i] == ',' && readsAddressees) {
             beginAddressee();
             continue;

@@ -1,5 +1,7 @@
 #include "AudioModulesFrame/formats/Vst2File.h"
 
+#include "AM_Files/AM_String.h"
+
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
@@ -32,6 +34,11 @@ size_t readWord(std::string_view text, size_t position, bool isTurned) {
     return word;
 }
 
+void appendWord(std::string& text, size_t word) {
+    for (const int shift : {24, 16, 8, 0})
+        text.push_back(static_cast<char>(word >> shift));
+}
+
 }  // namespace
 
 std::optional<Vst2File> readVst2File(std::string_view file) {
@@ -45,4 +52,21 @@ std::optional<Vst2File> readVst2File(std::string_view file) {
         return Vst2File{rest.substr(0, size), size <= rest.size(), kind.isBank};
     }
     return {};
+}
+
+std::string writeVst2Program(std::string_view state, std::string_view name, uint32_t pluginCode,
+                             uint32_t numParameters) {
+    constexpr Kind program = kinds[0];
+    constexpr uint32_t version = 1;  // of the format, and of the program
+    char nameField[28] = {};
+    AM_STD::copyText(name, nameField);
+
+    std::string file = "CcnK";
+    appendWord(file, program.headerSize - kindPosition + state.size());
+    file += program.mark;
+    for (const uint32_t word : {version, pluginCode, version, numParameters})
+        appendWord(file, word);
+    file.append(nameField, sizeof nameField);
+    appendWord(file, state.size());
+    return file += state;
 }

@@ -3,8 +3,8 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
-#include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/description/AM_MidiControllerNames.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <algorithm>
 #include <cmath>
@@ -47,6 +47,7 @@ AM_ParaMan::LoadScope::LoadScope(AM_ParaMan& manager) : manager_(manager) {
 
 AM_ParaMan::LoadScope::~LoadScope() {
     manager_.skipRamps();
+    ++manager_.numFinishedLoads_;
     if (--manager_.numLoads_ == 0)
         manager_.refreshSourceUse();
 }
@@ -117,6 +118,11 @@ void AM_ParaMan::setParameterValueComplex(int32_t index, const void* data, uint3
                       module.getName(), info.longName);
         return;
     }
+    if ((info.hostFlags & ParamHostFlag::grows) != 0 && size > capacity) {
+        const char* const text = static_cast<const char*>(data);
+        setGrowingText(index, {text, strnlen(text, size)});
+        return;
+    }
     uint32_t length = size == 0 ? capacity : std::min(size, capacity);
     if (isText) {
         const uint32_t room = length;
@@ -142,6 +148,8 @@ void AM_ParaMan::setParameterValueComplex(int32_t index, const void* data, uint3
         module.setParameterComplex(info.moduleParamIndex, value.data(), valueSize);
     if (info.hasFlag(ParamFlag::notifiesModule))
         module.setParameter(info.moduleParamIndex, 0.0f);
+    if (!pointer && !info.hasFlag(ParamFlag::hidden))
+        requestComplexUpdate(index);
 }
 
 float AM_ParaMan::getParameterValue(int32_t index, bool published) const {
@@ -156,9 +164,13 @@ std::span<const std::byte> AM_ParaMan::getParameterValueComplex(int32_t index) {
     if (info.kind != ParamKind::complex)
         return {};
     AM_AudioObject& module = *getModuleOf(info);
-    if (const void* pointer = module.getParameterPointer(info.moduleParamIndex))
-        return {static_cast<const std::byte*>(pointer), static_cast<size_t>(info.maxValue)};
-    return module.getParameterData(info.moduleParamIndex);
+    const void* const pointer = module.getParameterPointer(info.moduleParamIndex);
+    if (!pointer)
+        return module.getParameterData(info.moduleParamIndex);
+    size_t size = static_cast<size_t>(info.maxValue);
+    if ((info.hostFlags & ParamHostFlag::grows) != 0)
+        size = std::max(size, std::strlen(static_cast<const char*>(pointer)) + 1);
+    return {static_cast<const std::byte*>(pointer), size};
 }
 
 void AM_ParaMan::applyChanges() {

@@ -2,8 +2,8 @@
 // core module "PCore".
 #pragma once
 
-#include "AudioModulesFrame/modules/AM_AudioObject.h"
 #include "AudioModulesFrame/description/AM_CoreParameters.h"
+#include "AudioModulesFrame/modules/AM_AudioObject.h"
 #include "AudioModulesFrame/parameters/AM_ParameterValues.h"
 #include "AudioModulesFrame/parameters/AM_XYPads.h"
 
@@ -92,7 +92,8 @@ public:
     // The module hears of the value at once, its parameter block takes it over at the next chunk.
     // Everything is immediate while a preset is being read; else smoothed parameters glide.
     void setParam(int32_t index, float value, bool immediate) override;
-    // Copies at most `size` bytes, 0 for all, into a complex parameter.
+    // Copies at most `size` bytes, 0 for all, into a complex parameter. A text has to end within
+    // them and, unless it is one that grows, within the parameter.
     void setParameterValueComplex(int32_t index, const void* data, uint32_t size) override;
     float getParameterValue(int32_t index, bool published = false) const;
     // The bytes of a complex parameter; empty if its module has none.
@@ -139,6 +140,8 @@ public:
     // Has editors read a complex parameter again. Any thread; whoever changes one without
     // setParameterValueComplex calls it.
     void requestComplexUpdate(int32_t index) { complexUpdates_.request(index); }
+    // One of them, as a read of "updCplx" gives it; 0 when none is left.
+    int32_t takeComplexUpdate() { return complexUpdates_.take(); }
 
     // Audio thread, after each host block: publishes the meters, and now and then what modules have
     // written into their own parameters.
@@ -156,6 +159,8 @@ public:
 
     void parseSetting(std::string_view text, LoadMode mode) override;
     bool isReadingPreset() const { return numLoads_.load(std::memory_order_relaxed) != 0; }
+    // Grows with every text or snapshot that has been read. Any thread.
+    uint32_t countLoads() const { return numFinishedLoads_.load(std::memory_order_relaxed); }
     // Whether the reader takes the developers' lines that begin with "!".
     void setAcceptEditorLines(bool accepts) { acceptsEditorLines_ = accepts; }
 
@@ -218,6 +223,7 @@ private:
     const ParamInfo* describePadSlot(uint32_t index);
     const ParamInfo* describeMatrixSlot(uint32_t index);
     void* getFixedPointer(CoreParameter parameter);
+    void setGrowingText(int32_t index, std::string_view text);
     bool isPossibleTarget(uint32_t moduleParamIndex, float value) const;
     void fitPadDepths(uint32_t targetIndex, int32_t target);
     void performLearnCommand();
@@ -256,6 +262,7 @@ private:
     std::atomic<uint64_t> sourcesAlwaysUsed_{0};
     std::atomic<uint32_t> sourceUseRequests_{0};
     std::atomic<int32_t> numLoads_{0};
+    std::atomic<uint32_t> numFinishedLoads_{0};
 
     // The core module
     ParamInfo scratchInfo_;

@@ -91,6 +91,14 @@ void AM_ParaMan::setCoreText(CoreParameter parameter, std::string_view text) {
     setParameterValueComplex(index, fitting.c_str(), static_cast<uint32_t>(fitting.size() + 1));
 }
 
+void AM_ParaMan::setGrowingText(int32_t index, std::string_view text) {
+    const void* const buffer = getParameterPointer(table_[index].moduleParamIndex);
+    AM_GrowingText& meta = *std::ranges::find(metaTexts_, buffer, &AM_GrowingText::get);
+    meta.setCapacity(text.size() + 1);
+    meta.set(text);
+    requestComplexUpdate(index);
+}
+
 void AM_ParaMan::resetPresetName() {
     AM_STD::sprintf(presetFile_, "%s", "initialize.qpf");
     presetRevision_ = noPresetRevision;
@@ -278,7 +286,7 @@ std::span<const std::byte> AM_ParaMan::getParameterData(uint32_t index) {
     if (index == getFirstFixed() + static_cast<uint32_t>(CoreParameter::levels))
         return readLevels();
     if (index == getFirstFixed() + static_cast<uint32_t>(CoreParameter::updatedComplex)) {
-        updatedComplex_ = complexUpdates_.take();
+        updatedComplex_ = takeComplexUpdate();
         return std::as_bytes(std::span(&updatedComplex_, 1));
     }
     AM_STD::trace("AM_ParaMan::getParameterData ( int id ) wrong id!!!");

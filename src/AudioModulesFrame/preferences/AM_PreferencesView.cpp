@@ -66,6 +66,15 @@ AM_PreferenceEntry* AM_PreferencesView::findPreference(std::string_view section,
     return nullptr;
 }
 
+std::vector<AM_PreferenceEntry*> AM_PreferencesView::select(bool areStored) const {
+    std::vector<AM_PreferenceEntry*> selected;
+    for (const std::unique_ptr<AM_PreferenceEntry>& entry : entries_) {
+        if (isStored(*entry) == areStored)
+            selected.push_back(entry.get());
+    }
+    return selected;
+}
+
 void AM_PreferencesView::setPreferenceValue(std::string_view section, std::string_view key,
                                             std::string_view value, uint32_t id,
                                             AM_PreferenceType type,
@@ -88,17 +97,15 @@ void AM_PreferencesView::setPreferenceValue(std::string_view section, std::strin
     const auto& listeners = entry->listeners;
     for (AM_View_IPreferenceListener* const listener : std::vector(listeners)) {
         if (std::find(listeners.begin(), listeners.end(), listener) != listeners.end())
-            listener->preferenceValueChanged(told.key, told.value);
+            listener->preferenceChanged(told.key, told.value);
     }
 }
 
 void AM_PreferencesView::savePreferences(const ProcessDescription& description,
                                          std::string_view author) const {
     std::vector<const AM_StoredPreference*> lines;
-    for (const std::unique_ptr<AM_PreferenceEntry>& entry : entries_) {
-        if (isStored(*entry))
-            lines.push_back(&entry->stored);
-    }
+    for (const AM_PreferenceEntry* const entry : getPreferences())
+        lines.push_back(&entry->stored);
     AM_Preferences::storePreferences(lines, description, author);
 }
 
@@ -124,6 +131,11 @@ void AM_PreferencesView::unregisterListenerToPreference(AM_PreferenceEntry* entr
         return;
     }
     std::erase(entry->listeners, listener);
+}
+
+void AM_PreferencesView::unregisterListener(AM_View_IPreferenceListener* listener) {
+    for (const std::unique_ptr<AM_PreferenceEntry>& entry : entries_)
+        std::erase(entry->listeners, listener);
 }
 
 const std::vector<std::string>& makeDefaultControllerList() {

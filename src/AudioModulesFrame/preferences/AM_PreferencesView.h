@@ -3,6 +3,7 @@
 
 #include "AudioModulesFrame/preferences/AM_MIDIAssign.h"
 #include "AudioModulesFrame/preferences/AM_Preferences.h"
+#include "AudioModulesFrame/preferences/PreferenceDescriptor.h"
 
 #include <cstdint>
 #include <memory>
@@ -13,7 +14,12 @@
 class AM_View_IPreferenceListener {
 public:
     virtual ~AM_View_IPreferenceListener() = default;
-    virtual void preferenceValueChanged(std::string_view key, std::string_view value) = 0;
+
+    // Appends the preferences that the listener declares.
+    virtual void collectPreferences(std::vector<const PreferenceDescriptor*>& /*descriptors*/) {}
+    // Whether it is to be registered for one of them.
+    virtual bool wantsPreference(std::string_view /*key*/) const { return false; }
+    virtual void preferenceChanged(std::string_view /*key*/, std::string_view /*value*/) {}
 };
 
 struct AM_PreferenceEntry {
@@ -36,6 +42,9 @@ public:
     static void destroy(AM_PreferencesView* registry);
 
     AM_PreferenceEntry* findPreference(std::string_view section, std::string_view key, uint32_t id);
+    // Those that the file keeps, and the others, which skins keep as their defaults; newest first.
+    std::vector<AM_PreferenceEntry*> getPreferences() const { return select(true); }
+    std::vector<AM_PreferenceEntry*> getDefaultProperties() const { return select(false); }
     // Sets or creates an entry; `store` writes the file, `notify` tells the listeners.
     void setPreferenceValue(std::string_view section, std::string_view key, std::string_view value,
                             uint32_t id, AM_PreferenceType type,
@@ -47,6 +56,8 @@ public:
                                       AM_View_IPreferenceListener* listener);
     void unregisterListenerToPreference(AM_PreferenceEntry* entry,
                                         AM_View_IPreferenceListener* listener);
+    // From every entry; before the listener goes.
+    void unregisterListener(AM_View_IPreferenceListener* listener);
 
     // The editors' copy of the MIDI assignments, read from the same file as the engine's.
     MidiAssignMap& getMidiAssignMap() { return midiAssigns_; }
@@ -58,6 +69,8 @@ public:
 
 private:
     explicit AM_PreferencesView(std::string_view editionName) : editionName_(editionName) {}
+
+    std::vector<AM_PreferenceEntry*> select(bool areStored) const;
 
     std::string editionName_;
     MidiAssignMap midiAssigns_;

@@ -98,6 +98,29 @@ TEST(ObjectHost, BroadcastsByTypeToAllButTheSender) {
     EXPECT_EQ(host.getNumObjects(), 1);
 }
 
+TEST(ObjectHost, KeepsItsOrderWhileObjectsLeaveDuringAWalk) {
+    AM_ObjectHost host(8);
+    Node a("a", 0x1), b("b", 0x1), c("c", 0x1), d("d", 0x1), e("e", 0x2);
+    for (Node* node : {&a, &b, &c, &d, &e})
+        node->setHost(&host);
+    e.setTypeFlags(0x1);
+    d.clearTypeFlags(0x1);
+
+    std::string visited;
+    host.forEach(0x1, [&](AM_Object& object) {
+        visited += object.getName();
+        if (&object == &b)
+            a.setHost(nullptr);
+    });
+    EXPECT_EQ(visited, "abce");
+
+    visited.clear();
+    c.setHost(nullptr);
+    host.forEach(0, [&](AM_Object& object) { visited += object.getName(); });
+    EXPECT_EQ(visited, "bde");
+    EXPECT_EQ(host.getNumObjects(), 3);
+}
+
 TEST(ObjectHost, ObjectsSurviveIt) {
     auto host = std::make_unique<AM_ObjectHost>(8);
     Node object("object");

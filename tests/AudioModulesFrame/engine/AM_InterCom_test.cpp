@@ -9,10 +9,10 @@ namespace AM_InterCom_test {
 
 TEST(InterCom, textsAreTakenApartWithinTheirLimits) {
     const auto message =
-        AM_InterComMessage::parse(R"(\@AudioMan,VCF\@Preferences\#SET\#GET\+a\b,c)");
+        AM_InterComMessage::parse(R"(\@AudioMan,VCF\@Preferences\#SET\#GET\+a\b,c\@X\#Y)");
     EXPECT_EQ(message.addressees, (std::vector<std::string>{"AudioMan", "VCF", "Preferences"}));
     EXPECT_EQ(message.command, "GET");
-    EXPECT_EQ(message.value, R"(a\b,c)");
+    EXPECT_EQ(message.value, R"(a\b,c\@X\#Y)");
 
     const std::string longName(100, 'x');
     const auto cut = AM_InterComMessage::parse(

@@ -2,8 +2,8 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
-#include "AudioModulesFrame/parameters/AM_ModulePreset.h"
 #include "AudioModulesFrame/formats/AM_PresetLines.h"
+#include "AudioModulesFrame/parameters/AM_ModulePreset.h"
 
 #include <algorithm>
 #include <array>
@@ -52,7 +52,8 @@ void addSteps(std::vector<ParamInfo>& table, const std::string& name, const Para
 
 std::vector<ParamInfo> createParameters() {
     constexpr uint32_t automatable = ParamFlag::automatable;
-    constexpr uint32_t button = ParamFlag::hidden | ParamFlag::notifiesModule;
+    constexpr uint32_t button =
+        ParamFlag::hidden | ParamFlag::notifiesModule | ParamFlag::undoesWholeState;
     constexpr uint32_t noScripts = ParamHostFlag::noScripts;
     constexpr uint32_t usesClipboard = noScripts | ParamHostFlag::mainThreadOnly;
     std::vector<ParamInfo> table;

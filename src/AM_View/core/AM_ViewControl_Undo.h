@@ -1,0 +1,101 @@
+// The undo records that controls make. Make one before the change; all outlive their controls.
+#pragma once
+
+#include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/drawing/AM_UndoObject.h"
+
+// The value of one parameter. The control, which may be null, is revealed on undo and redo.
+class AM_ViewControl_ParameterUndo : public AM_UndoObject {
+public:
+    AM_ViewControl_ParameterUndo(AM_ViewMan& viewMan, std::string_view name,
+                                 const ParamInfo& parameter, AM_ViewControl* control);
+
+    bool captureAfter() override;
+    void undo() override { restore(before_); }
+    void redo() override { restore(after_); }
+
+private:
+    struct Value {
+        float number = 0.0f;
+        std::vector<std::byte> bytes;
+
+        bool operator==(const Value&) const = default;
+    };
+
+    Value read() const;
+    void restore(const Value& value);
+
+    AM_View_Interface& viewInterface_;
+    const ParamInfo& parameter_;
+    AM_ControlRef<> control_;
+    Value before_;
+    Value after_;
+};
+
+// The same for the parameter of a port, which must be bound.
+class AM_ViewControl_ParameterUndoPort : public AM_ViewControl_ParameterUndo {
+public:
+    AM_ViewControl_ParameterUndoPort(AM_ViewMan& viewMan, std::string_view name, int port,
+                                     AM_ViewControl& control)
+        : AM_ViewControl_ParameterUndo(viewMan, name, *control.getParamInfo(port), &control) {}
+};
+
+// The whole sound, with the name of its preset.
+class AM_ViewControl_StateUndo : public AM_UndoObject {
+public:
+    explicit AM_ViewControl_StateUndo(AM_ViewMan& viewMan, std::string_view name = "preset");
+
+    bool captureAfter() override;
+    void undo() override { restore(before_); }
+    void redo() override { restore(after_); }
+
+private:
+    struct Snapshot {
+        std::string state;
+        std::string presetName;
+        std::string presetExtension;
+
+        bool operator==(const Snapshot&) const = default;
+    };
+
+    Snapshot capture() const;
+    void restore(const Snapshot& snapshot);
+
+    AM_ViewMan& viewMan_;
+    Snapshot before_;
+    Snapshot after_;
+};
+
+// A control's place in the GUI editor; with `resizes` also its size.
+class AM_ViewControl_BoundsUndo : public AM_UndoObject {
+public:
+    AM_ViewControl_BoundsUndo(AM_ViewControl& control, std::string_view name, bool resizes);
+
+    bool captureAfter() override;
+    void undo() override { restore(before_); }
+    void redo() override { restore(after_); }
+
+private:
+    void restore(const AM_Rect& bounds);
+
+    AM_ControlRef<> control_;
+    bool resizes_;
+    AM_Rect before_;
+    AM_Rect after_;
+};
+
+// Takes the control out of the tree when the step is committed, and owns it while it is out.
+class AM_ViewControl_DeleteUndo : public AM_UndoObject {
+public:
+    AM_ViewControl_DeleteUndo(std::string_view name, AM_ViewControl& control);
+
+    bool captureAfter() override;
+    void undo() override;
+    void redo() override;
+
+private:
+    AM_ControlRef<> control_;
+    AM_ControlRef<> parent_;
+    AM_ControlRef<> previous_;
+    std::unique_ptr<AM_ViewControl> removed_;
+};

@@ -1,0 +1,19 @@
+// A control's wish to have a text typed.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+// When the input ends, accept() gets the text unless the user cancelled. Then the control receives
+// the message that a text input has ended, with the index 0 for accepted or 1 for cancelled, and
+// the user value as its data. Neither happens once the control is gone.
+struct AM_TextRequest {
+    static constexpr std::size_t maxCapacity = 1024;
+
+    std::string text;           // to begin with
+    std::size_t capacity = 32;  // in bytes, with a terminating zero
+    std::function<void(const std::string&)> accept = {};
+    std::intptr_t userValue = 0;
+    bool multiLine = false;  // for the dialog; the field in place has one line
+};

@@ -1,0 +1,18 @@
+// Writing the records of a setup script.
+#pragma once
+
+#include "AM_STD/AM_Format.h"
+
+#include <iosfwd>
+#include <string_view>
+
+void printRecordArguments(std::ostream& script, std::string_view pattern,
+                          AM_STD::Arguments arguments);
+
+// Writes by a pattern of AM_Format.h, in which a plain %f has two decimals whatever the locale.
+// Quotes and line ends in the arguments are replaced, so that no text can break its record.
+template <typename... Args>
+void printRecord(std::ostream& script, std::string_view pattern, const Args&... args) {
+    const AM_STD::Argument list[] = {AM_STD::Argument(args)..., AM_STD::Argument(0)};
+    printRecordArguments(script, pattern, {list, sizeof...(Args)});
+}

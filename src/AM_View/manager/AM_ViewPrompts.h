@@ -1,0 +1,31 @@
+// What the GUI manager keeps for its menu, its text input and its texts.
+#pragma once
+
+#include "AM_View/core/AM_ControlRef.h"
+#include "AM_View/dialogs/AM_Locale.h"
+#include "AM_View/dialogs/AM_Menu.h"
+#include "AM_View/dialogs/AM_Modal.h"
+#include "AM_View/dialogs/AM_Prompter.h"
+#include "AM_View/dialogs/AM_TextRequest.h"
+
+#include <optional>
+
+struct AM_ViewPrompts {
+    struct OpenMenu {
+        AM_ControlRef<> owner;
+        vec2 position;
+        AM_Menu::Table table;
+        std::optional<AM_Menu::Menu> model;
+        bool isOpen = false;
+    };
+    struct TextInput {
+        AM_ControlRef<> control;
+        AM_TextRequest request;
+        std::unique_ptr<AM_Dialog::Field> field;  // null while a dialog asks for the text
+    };
+
+    AM_Locale locale;
+    OpenMenu menu;
+    std::shared_ptr<TextInput> textInput;  // its dialog watches whether it still stands
+    AM_Modal modal;                        // last: waiting handlers end before the rest goes
+};
