@@ -79,6 +79,14 @@ void hold(benchmark::State& state, Edition edition, int numNotes,
     measure(state, player);
 }
 
+// The start sound as it is, with its effects.
+void startSound(benchmark::State& state, Edition edition, int numNotes) {
+    TimedPlayer player(edition);
+    player.playChord(numNotes, 1e6);
+    player.render(numNotes == 0 ? 60.0 : 1.0);
+    measure(state, player);
+}
+
 void release(benchmark::State& state, Edition edition) {
     TimedPlayer player(edition);
     player.arrange({});
@@ -103,6 +111,10 @@ void start(benchmark::State& state, Edition edition) {
 }
 
 #define PLAYED UseManualTime()->Iterations(3000)
+BENCHMARK_CAPTURE(startSound, vantor5_silent, Edition::vantor5, 0)->PLAYED;
+BENCHMARK_CAPTURE(startSound, vantor5_one_note, Edition::vantor5, 1)->PLAYED;
+BENCHMARK_CAPTURE(startSound, vantor5_eight_notes, Edition::vantor5, 8)->PLAYED;
+BENCHMARK_CAPTURE(startSound, vantor1_one_note, Edition::vantor1, 1)->PLAYED;
 BENCHMARK_CAPTURE(hold, vantor1_one_note, Edition::vantor1, 1, {})->PLAYED;
 BENCHMARK_CAPTURE(release, vantor1_asleep, Edition::vantor1)->PLAYED;
 BENCHMARK_CAPTURE(hold, vantor5_eight_notes, Edition::vantor5, 8, {})->PLAYED;

@@ -21,19 +21,22 @@ folder(5 Projects/Vantor
 folder(6 AM_View
     geometry
     drawing
+    svg
     graphics
     transfer
     dialogs
-    core+control+manager+skins+interface)
+    prompts
+    core+control+panes+manager+skins+interface)
 
 folder(7 soundsets/nks)
 
 folder(7 wavetables . script analysis)
 
 folder(8 presets
+    basics
+    tags
     database
-    folders
-    lists)
+    folders+lists)
 
 folder(9 soundsets/archives)
 

@@ -16,7 +16,12 @@ constexpr std::chrono::milliseconds longestAnswer{500};
 }  // namespace
 
 void AM_CLAP_Dispatcher::start() {
-    if (startByDescriptor() || startByTimer() || watcher_.joinable())
+    if (!startByDescriptor() && !startByTimer())
+        watchClosely();
+}
+
+void AM_CLAP_Dispatcher::watchClosely() {
+    if (hasDescriptor_ || watcher_.joinable())
         return;
     stops_ = false;
     watcher_ = std::thread([this] { watch(); });

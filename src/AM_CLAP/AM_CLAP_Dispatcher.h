@@ -21,6 +21,8 @@ public:
     AM_CLAP_Dispatcher& operator=(const AM_CLAP_Dispatcher&) = delete;
 
     void start();
+    // For an editor: hosts slow their timers down, so our thread watches beside one from now on.
+    void watchClosely();
     void stop();
 
     // The host's calls, whichever of them it makes.

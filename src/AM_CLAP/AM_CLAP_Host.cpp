@@ -33,6 +33,7 @@ void AM_CLAP_Host::findExtensions() {
     find(threadPool_, Clap::threadPoolId, "clap_host_thread_pool is partially implemented");
     find(descriptors_, Clap::descriptorSupportId,
          "clap_host_posix_fd_support is partially implemented");
+    find(gui_, Clap::guiId, "clap_host_gui is partially implemented");
     find(timer_, Clap::timerSupportId, "clap_timer_support is partially implemented");
 }
 
@@ -82,6 +83,11 @@ void AM_CLAP_Host::reportLatencyChange() const {
 void AM_CLAP_Host::reportVoiceCount() const {
     if (voiceInfo_)
         voiceInfo_->changed(&host_);
+}
+
+void AM_CLAP_Host::requestResize(uint32_t width, uint32_t height) const {
+    if (gui_)
+        gui_->requestResize(&host_, width, height);
 }
 
 void AM_CLAP_Host::requestFlush() const {

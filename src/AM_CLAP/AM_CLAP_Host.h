@@ -1,7 +1,7 @@
 // The host as one plug-in instance sees it: who it is, what it offers, and which thread is which.
 #pragma once
 
-#include "AudioModulesFrame/basics/AM_SharedRing.h"
+#include "AM_STD/AM_SharedRing.h"
 #include "PluginABI/clap_abi.h"
 
 #include <atomic>
@@ -35,6 +35,7 @@ public:
     void markStateDirty() const;
     void reportLatencyChange() const;  // while the plug-in is being activated
     void reportVoiceCount() const;
+    void requestResize(uint32_t width, uint32_t height) const;
     void requestRestart() const { host_.requestRestart(&host_); }
 
     // Any thread but the audio thread.
@@ -62,6 +63,7 @@ private:
     const Clap::HostThreadPool* threadPool_ = nullptr;
     const Clap::HostDescriptors* descriptors_ = nullptr;
     const Clap::HostTimer* timer_ = nullptr;
+    const Clap::HostGui* gui_ = nullptr;
 
     std::thread::id mainThread_ = std::this_thread::get_id();
     std::atomic<std::thread::id> audioThread_{};

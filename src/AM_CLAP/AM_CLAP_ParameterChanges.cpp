@@ -2,16 +2,7 @@
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 
-#include <algorithm>
-#include <bit>
-
 namespace {
-
-constexpr uint32_t bitsPerWord = 64;
-
-uint64_t bitOf(uint32_t index) {
-    return uint64_t{1} << index % bitsPerWord;
-}
 
 bool pushValue(const Clap::OutputEvents& events, uint32_t time, uint32_t index, double value,
                uint32_t flags) {
@@ -31,67 +22,56 @@ bool pushGesture(const Clap::OutputEvents& events, uint32_t time, uint32_t index
 
 }  // namespace
 
-bool AM_CLAP_ParameterChanges::Word::isWaiting() const {
-    constexpr auto relaxed = std::memory_order_relaxed;
-    return (byEngine.load(relaxed) | byUser.load(relaxed) | touched.load(relaxed)) != 0 ||
-           held.load(relaxed) != told.load(relaxed);
-}
-
 bool AM_CLAP_ParameterChanges::isWaiting() const {
-    return std::any_of(words_.get(), words_.get() + numWords_,
-                       [](const Word& word) { return word.isWaiting(); });
+    for (size_t word = 0; word < held_.getNumWords(); ++word) {
+        if ((byEngine_.peek(word) | byUser_.peek(word) | touched_.peek(word)) != 0 ||
+            held_.peek(word) != told_.peek(word))
+            return true;
+    }
+    return false;
 }
 
 void AM_CLAP_ParameterChanges::prepare() {
-    const auto count = static_cast<size_t>(engine_.getNumParameters(true));
-    numWords_ = (count + bitsPerWord - 1) / bitsPerWord;
-    words_ = std::make_unique<Word[]>(numWords_);
+    for (AM_ChangeMap* map : {&byEngine_, &byUser_, &held_, &touched_, &told_})
+        *map = AM_ChangeMap(static_cast<size_t>(engine_.getNumParameters(true)));
 }
 
-void AM_CLAP_ParameterChanges::mark(std::atomic<uint64_t> Word::*bits, int32_t index) {
-    if (index >= 0 && index < engine_.getNumParameters(true))
-        (words_[index / bitsPerWord].*bits).fetch_or(bitOf(index), std::memory_order_release);
+bool AM_CLAP_ParameterChanges::isPublished(int32_t index) const {
+    return index >= 0 && index < engine_.getNumParameters(true);
+}
+
+void AM_CLAP_ParameterChanges::mark(AM_ChangeMap& map, int32_t index) {
+    if (isPublished(index))
+        map.mark(index);
 }
 
 void AM_CLAP_ParameterChanges::beginGesture(int32_t index) {
-    mark(&Word::held, index);
-    mark(&Word::touched, index);
+    mark(held_, index);
+    mark(touched_, index);
 }
 
 void AM_CLAP_ParameterChanges::endGesture(int32_t index) {
-    if (index >= 0 && index < engine_.getNumParameters(true))
-        words_[index / bitsPerWord].held.fetch_and(~bitOf(index), std::memory_order_release);
-}
-
-void AM_CLAP_ParameterChanges::endAllGestures() {
-    for (size_t i = 0; i < numWords_; ++i)
-        words_[i].held.store(0, std::memory_order_release);
+    if (isPublished(index))
+        held_.unmark(index);
 }
 
 bool AM_CLAP_ParameterChanges::isHeld(int32_t index) const {
-    const Word& word = words_[index / bitsPerWord];
-    return ((word.held.load(std::memory_order_relaxed) | word.told) & bitOf(index)) != 0;
+    return held_.isMarked(index) || told_.isMarked(index);
 }
 
 void AM_CLAP_ParameterChanges::send(const Clap::OutputEvents& events, uint32_t time) {
-    for (size_t i = 0; i < numWords_; ++i) {
-        Word& word = words_[i];
-        if (!word.isWaiting())
-            continue;
-        const Due due{word.touched.exchange(0, std::memory_order_acquire),
-                      word.held.load(std::memory_order_acquire),
-                      word.byUser.exchange(0, std::memory_order_acquire),
-                      word.byEngine.exchange(0, std::memory_order_acquire)};
-        uint64_t left = due.touched | (due.held ^ word.told) | due.byUser | due.byEngine;
+    for (size_t word = 0; word < held_.getNumWords(); ++word) {
+        const Due due{touched_.take(word), held_.peek(word), byUser_.take(word),
+                      byEngine_.take(word)};
+        uint64_t left = due.touched | (due.held ^ told_.peek(word)) | due.byUser | due.byEngine;
         for (; left != 0; left &= left - 1) {
-            const uint32_t index = static_cast<uint32_t>(i) * bitsPerWord +
-                                   static_cast<uint32_t>(std::countr_zero(left));
-            if (sendParameter(events, time, index, word, due))
+            const auto index = static_cast<uint32_t>(AM_ChangeMap::firstOf(word, left));
+            if (sendParameter(events, time, index, due))
                 continue;
             // The host's list is full: the rest is for the next time.
-            word.byEngine.fetch_or(due.byEngine & left, std::memory_order_relaxed);
-            word.byUser.fetch_or(due.byUser & left, std::memory_order_relaxed);
-            word.touched.fetch_or(due.touched & left, std::memory_order_relaxed);
+            byEngine_.putBack(word, due.byEngine & left);
+            byUser_.putBack(word, due.byUser & left);
+            touched_.putBack(word, due.touched & left);
             return;
         }
     }
@@ -99,12 +79,12 @@ void AM_CLAP_ParameterChanges::send(const Clap::OutputEvents& events, uint32_t t
 
 // A gesture's begin, the value, the gesture's end, as far as they are due.
 bool AM_CLAP_ParameterChanges::sendParameter(const Clap::OutputEvents& events, uint32_t time,
-                                             uint32_t index, Word& word, const Due& due) const {
-    const uint64_t bit = bitOf(index);
-    if ((word.told & bit) == 0 && ((due.held | due.touched) & bit) != 0) {
+                                             uint32_t index, const Due& due) {
+    const uint64_t bit = AM_ChangeMap::bitOf(index);
+    if (!told_.isMarked(index) && ((due.held | due.touched) & bit) != 0) {
         if (!pushGesture(events, time, index, Clap::GestureBegin))
             return false;
-        word.told |= bit;
+        told_.mark(index);
     }
     if (((due.byUser | due.byEngine) & bit) != 0) {
         const uint32_t flags = (due.byUser & bit) != 0 ? 0 : Clap::eventDontRecord;
@@ -112,10 +92,10 @@ bool AM_CLAP_ParameterChanges::sendParameter(const Clap::OutputEvents& events, u
         if (!pushValue(events, time, index, value, flags))
             return false;
     }
-    if ((word.told & bit) != 0 && (due.held & bit) == 0) {
+    if (told_.isMarked(index) && (due.held & bit) == 0) {
         if (!pushGesture(events, time, index, Clap::GestureEnd))
             return false;
-        word.told &= ~bit;
+        told_.unmark(index);
     }
     return true;
 }

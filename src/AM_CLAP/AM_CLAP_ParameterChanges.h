@@ -2,12 +2,11 @@
 // user holds in the editor.
 #pragma once
 
+#include "AudioModulesFrame/basics/AM_ChangeMap.h"
 #include "PluginABI/clap_abi.h"
 
-#include <atomic>
 #include <cstddef>
 #include <cstdint>
-#include <memory>
 
 class AM_AudioMan;
 
@@ -22,14 +21,12 @@ public:
     void prepare();
 
     // Any thread: the engine has changed a parameter by itself, which hosts shall not record.
-    void changedByEngine(int32_t index) { mark(&Word::byEngine, index); }
+    void changedByEngine(int32_t index) { mark(byEngine_, index); }
 
     // Main thread, for the editor: the user takes a control, moves it and lets go of it.
     void beginGesture(int32_t index);
-    void changedByUser(int32_t index) { mark(&Word::byUser, index); }
+    void changedByUser(int32_t index) { mark(byUser_, index); }
     void endGesture(int32_t index);
-    // The editor closes, whatever the user holds.
-    void endAllGestures();
 
     // Any thread: whether the host should take events, with or without a block.
     bool isWaiting() const;
@@ -39,27 +36,21 @@ public:
     void send(const Clap::OutputEvents& events, uint32_t time);
 
 private:
-    // One bit for each of 64 parameters.
-    struct Word {
-        std::atomic<uint64_t> byEngine{0};
-        std::atomic<uint64_t> byUser{0};
-        std::atomic<uint64_t> held{0};     // by the user
-        std::atomic<uint64_t> touched{0};  // held since the last `send`, perhaps not any more
-        std::atomic<uint64_t> told{0};     // held as far as the host knows; written by `send`
-
-        bool isWaiting() const;
-    };
-    // What one `send` finds in a word, read in this order: so a gesture's begin is never missed,
-    // and its last value never follows its end.
+    // What one `send` finds in a word of each map, read in this order: so a gesture's begin is
+    // never missed, and its last value never follows its end.
     struct Due {
         uint64_t touched, held, byUser, byEngine;
     };
 
-    void mark(std::atomic<uint64_t> Word::*bits, int32_t index);
-    bool sendParameter(const Clap::OutputEvents& events, uint32_t time, uint32_t index, Word& word,
-                       const Due& due) const;
+    bool isPublished(int32_t index) const;
+    void mark(AM_ChangeMap& map, int32_t index);
+    bool sendParameter(const Clap::OutputEvents& events, uint32_t time, uint32_t index,
+                       const Due& due);
 
     const AM_AudioMan& engine_;
-    std::unique_ptr<Word[]> words_;
-    size_t numWords_ = 0;
+    AM_ChangeMap byEngine_;
+    AM_ChangeMap byUser_;
+    AM_ChangeMap held_;     // by the user
+    AM_ChangeMap touched_;  // held since the last `send`, perhaps not any more
+    AM_ChangeMap told_;     // held as far as the host knows; written by `send`
 };

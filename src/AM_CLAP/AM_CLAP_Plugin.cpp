@@ -58,6 +58,7 @@ AM_CLAP_Plugin::AM_CLAP_Plugin(const PluginDefinition& definition,
 }
 
 AM_CLAP_Plugin::~AM_CLAP_Plugin() {
+    view_.close();
     dispatcher_.stop();
     engine_.detachFromHost();
 }
@@ -106,7 +107,7 @@ bool AM_CLAP_Plugin::activate(double sampleRate, uint32_t, uint32_t) {
     if (!engine_.isEngaged() || !std::isfinite(sampleRate) || sampleRate <= 0.0)
         return false;
     engine_.getGlobalData()->setSampleRate(sampleRate);
-    engine_.afterPresetLoad();
+    engine_.resetForHost();
     if (std::exchange(toldLatency_, getLatency()) != getLatency())
         host_.reportLatencyChange();
     isActive_ = true;
@@ -117,7 +118,7 @@ bool AM_CLAP_Plugin::activate(double sampleRate, uint32_t, uint32_t) {
 
 void AM_CLAP_Plugin::reset() {
     const AM_STD::AudioThreadScope traceThroughRing;
-    engine_.afterPresetLoad();
+    engine_.resetForHost();
 }
 
 int32_t AM_CLAP_Plugin::process(const Clap::Process* block) {

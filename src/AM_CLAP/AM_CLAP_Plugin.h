@@ -10,6 +10,7 @@
 #include "AM_CLAP/AM_CLAP_Ports.h"
 #include "AM_CLAP/AM_CLAP_RemoteControls.h"
 #include "AM_CLAP/AM_CLAP_Transport.h"
+#include "AM_CLAP/AM_CLAP_View_Interface.h"
 #include "PluginABI/clap_abi.h"
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
@@ -31,8 +32,7 @@ public:
     // What the host calls; its `destroy` deletes the instance.
     const Clap::Plugin& record() const { return record_; }
 
-    // For the editor: tells the host what the user does.
-    AM_CLAP_ParameterChanges& getParameterChanges() { return changes_; }
+    AM_View_Interface& getViewInterface() { return view_; }
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -81,6 +81,7 @@ private:
     AM_CLAP_Transport transport_{engine_};
     AM_CLAP_EventQueue events_{engine_, host_, changes_, transport_};
     AM_CLAP_Dispatcher dispatcher_{engine_.getEventLoop(), host_};
+    AM_CLAP_View_Interface view_{engine_, host_, changes_, dispatcher_};
 
     Clock::time_point initTime_{};
     std::atomic<bool> isLoadingState_{false};  // of the host, which needn't be told of changes

@@ -11,6 +11,7 @@
 const void* AM_CLAP_Plugin::getExtension(const Clap::Plugin*, const char* id) {
     using Self = AM_CLAP_Plugin;
     using Ports = AM_CLAP_Ports;
+    using View = AM_CLAP_View_Interface;
     static const Clap::StateExtension state{call<&Self::saveState>, call<&Self::loadState>};
     static const Clap::PresetLoadExtension presetLoad{call<&Self::loadPreset>};
     static const Clap::RenderExtension render{call<&Self::hasHardRealtimeRequirement>,
@@ -43,6 +44,15 @@ const void* AM_CLAP_Plugin::getExtension(const Clap::Plugin*, const char* id) {
     static const Clap::DescriptorExtension descriptors{
         call<&Self::dispatcher_, &AM_CLAP_Dispatcher::onDescriptor>};
     static const Clap::TimerExtension timer{call<&Self::dispatcher_, &AM_CLAP_Dispatcher::onTimer>};
+    static const Clap::GuiExtension gui{
+        call<&Self::view_, &View::isApiSupported>, call<&Self::view_, &View::getPreferredApi>,
+        call<&Self::view_, &View::create>,         call<&Self::view_, &View::close>,
+        call<&Self::view_, &View::setScale>,       call<&Self::view_, &View::tellSize>,
+        call<&Self::view_, &View::canResize>,      call<&Self::view_, &View::getResizeHints>,
+        call<&Self::view_, &View::tellSize>,       call<&Self::view_, &View::setSize>,
+        call<&Self::view_, &View::setParent>,      call<&Self::view_, &View::setTransient>,
+        call<&Self::view_, &View::suggestTitle>,   call<&Self::view_, &View::showOrHide>,
+        call<&Self::view_, &View::showOrHide>};
 
     constexpr std::pair<std::string_view, const void*> extensions[] = {
         {Clap::stateId, &state},
@@ -62,6 +72,7 @@ const void* AM_CLAP_Plugin::getExtension(const Clap::Plugin*, const char* id) {
         {Clap::remoteControlsDraftId, &remoteControls},
         {Clap::descriptorSupportId, &descriptors},
         {Clap::timerSupportId, &timer},
+        {Clap::guiId, &gui},
     };
     for (const auto& [name, extension] : extensions) {
         if (id && name == id)

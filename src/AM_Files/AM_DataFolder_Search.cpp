@@ -14,6 +14,8 @@ namespace {
 constexpr std::string_view settingsFolder = "Tolvane/";
 constexpr std::string_view commonInstallSetting = "Tolvane/VST/DataPath";
 
+std::optional<fs::path> overridingDataFolder;
+
 std::string dataPathSetting(std::string_view product) {
     return std::string(settingsFolder).append(product).append("/DataPath");
 }
@@ -111,6 +113,10 @@ bool isValidDataFolder(const fs::path& folder, std::string_view product) {
            fs::exists(folder / "Data", error);
 }
 
+void overrideDataFolder(std::optional<fs::path> folder) {
+    overridingDataFolder = std::move(folder);
+}
+
 std::optional<fs::path> getPluginFilePath() {
     auto file = AM_Platform::libraryFile();
     if (!file)
@@ -122,6 +128,8 @@ std::optional<fs::path> findDataFolder(std::string_view product) {
     // Product names also come out of archives; as one element of a path they can't lead elsewhere.
     if (!AM_STD::isPlainFileName(product))
         return std::nullopt;
+    if (overridingDataFolder)
+        return validated(overridingDataFolder, product);
     const std::vector<fs::path> folders = foldersAroundPlugin();
     if (auto found = findBesidePlugin(folders, product))
         return found;

@@ -16,4 +16,8 @@ bool isValidDataFolder(const std::filesystem::path& folder, std::string_view pro
 // product's data folder that a link names.
 std::optional<std::filesystem::path> findDataFolder(std::string_view product);
 
+// For tests, which must not share the build's folder: no other is found until this is called
+// without one. Only while no other thread looks for folders.
+void overrideDataFolder(std::optional<std::filesystem::path> folder);
+
 std::optional<std::filesystem::path> getPluginFilePath();

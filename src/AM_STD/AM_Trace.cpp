@@ -2,6 +2,7 @@
 // the ring in which the audio threads' lines wait.
 #include "AM_STD/AM_Trace.h"
 
+#include "AM_STD/AM_SharedRing.h"
 #include "AM_STD/AM_Text.h"
 #include "Platform/AM_Platform.h"
 
@@ -41,35 +42,18 @@ std::FILE* openEmptied(const std::string& path) {
     return file ? std::freopen(path.c_str(), "ae", file) : nullptr;
 }
 
-std::FILE* openLogFile(const std::filesystem::path& folder, std::string& path, bool create) {
-    path = (folder / logFileName).native();
-    std::fprintf(stderr, "log path:'%s'\n", path.c_str());
-    return create ? openEmptied(path) : std::fopen(path.c_str(), "re");
-}
-
 // A log file exists only when the user put it, or a folder for it, on the desktop.
 std::FILE* findLogFile() {
     const LogFolderFinder finder = logFolderFinder.load();
     const auto desktop = finder ? finder() : std::nullopt;
     if (!desktop)
         return nullptr;
-    std::string path;
-    std::FILE* file = openLogFile(*desktop, path, false);
-    std::fprintf(stderr, "checking deskTopFile at: %s\n", path.c_str());
-    if (file) {
-        std::fclose(file);
-        file = openEmptied(path);
-        std::fprintf(stderr, "deskTopFile found at: %s\n", path.c_str());
-        if (!file)
-            std::fprintf(stderr, "deskTopFile write protected\n");
-        return file;
-    }
     std::error_code error;
-    if (!std::filesystem::exists(*desktop / logFolderName, error))
-        return nullptr;
-    file = openLogFile(*desktop / logFolderName, path, true);
-    std::fprintf(stderr, "no deskTopFile found\n");
-    return file;
+    if (std::filesystem::exists(*desktop / logFileName, error))
+        return openEmptied(*desktop / logFileName);
+    if (std::filesystem::exists(*desktop / logFolderName, error))
+        return openEmptied(*desktop / logFolderName / logFileName);
+    return nullptr;
 }
 
 void lookForLogFileOnce() {
@@ -106,62 +90,35 @@ void writePiece(std::string_view piece, bool isLast) {
     }
 }
 
-// A ring of pieces that any audio thread fills and one flushing thread empties. A slot's turn
-// counts up: even while it is free, odd while it holds a piece.
+// The pieces that audio threads have written, until another thread flushes them.
 class AudioTraceRing {
 public:
-    void push(std::string_view piece, bool isLast) {
-        std::uint32_t position = tail_.load(std::memory_order_relaxed);
-        for (;;) {
-            Slot& slot = slots_[position % slotCount];
-            const std::uint32_t turn = slot.turn.load(std::memory_order_acquire);
-            const std::uint32_t free = position / slotCount * 2;
-            if (turn == free) {
-                if (!tail_.compare_exchange_weak(position, position + 1, std::memory_order_relaxed))
-                    continue;
-                std::memcpy(slot.text, piece.data(), piece.size());
-                slot.length = static_cast<std::uint8_t>(piece.size());
-                slot.isLast = isLast;
-                slot.turn.store(free + 1, std::memory_order_release);
-                return;
-            }
-            if (turn < free) {
-                lost_.fetch_add(1, std::memory_order_relaxed);
-                return;
-            }
-            position = tail_.load(std::memory_order_relaxed);
-        }
+    void push(std::string_view text, bool isLast) {
+        Piece piece{static_cast<std::uint8_t>(text.size()), isLast, {}};
+        text.copy(piece.text, text.size());
+        if (!pieces_.push(piece))
+            lost_.fetch_add(1, std::memory_order_relaxed);
     }
 
     void flush() {
         std::lock_guard lock(flushing_);
-        for (std::uint32_t head = head_;; head_ = ++head) {
-            Slot& slot = slots_[head % slotCount];
-            const std::uint32_t filled = head / slotCount * 2 + 1;
-            if (slot.turn.load(std::memory_order_acquire) != filled)
-                break;
-            writePiece({slot.text, slot.length}, slot.isLast);
-            slot.turn.store(filled + 1, std::memory_order_release);
-        }
+        for (Piece piece; pieces_.pop(piece);)
+            writePiece({piece.text, piece.length}, piece.isLast);
     }
 
     std::int32_t takeLost() { return lost_.exchange(0, std::memory_order_relaxed); }
-    bool isEmpty() const { return tail_ == head_; }
+    bool isEmpty() const { return pieces_.isEmpty(); }
 
 private:
-    static constexpr std::uint32_t slotCount = 512;
-    struct Slot {
-        std::atomic<std::uint32_t> turn;
+    struct Piece {
         std::uint8_t length;
         bool isLast;
         char text[longestPiece];
     };
 
-    std::array<Slot, slotCount> slots_{};
-    std::atomic<std::uint32_t> tail_ = 0;
+    AM_SharedRing<Piece, 512> pieces_;
     std::atomic<std::int32_t> lost_ = 0;
     std::mutex flushing_;
-    std::atomic<std::uint32_t> head_ = 0;
 };
 
 constinit AudioTraceRing audioTraceRing;

@@ -7,6 +7,25 @@
 
 #include <cstring>
 
+AM_VST_Edit::AM_VST_Edit(Vst2::HostCallback host, Edition edition)
+    : AM_VST_base(host, edition),
+      view_(engine_, [this](auto... arguments) { return this->callHost(arguments...); }) {
+    effect_.flags |= Vst2::HasEditor;
+}
+
+// The editor takes its own locks, the engine's only after that of the process.
+intptr_t AM_VST_Edit::dispatcher(int32_t opcode, int32_t index, intptr_t value, void* data,
+                                 float option) {
+    if (const std::optional<intptr_t> answer = view_.dispatch(opcode, index, value, data, option))
+        return *answer;
+    return AM_VST_base::dispatcher(opcode, index, value, data, option);
+}
+
+void AM_VST_Edit::close() {
+    view_.close();
+    AM_VST_base::close();
+}
+
 bool AM_VST_Edit::canDo(std::string_view ability) const {
     if (ability != "NKSCallbacks")
         return AM_VST_base::canDo(ability);

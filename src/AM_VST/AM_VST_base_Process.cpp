@@ -49,7 +49,7 @@ void AM_VST_base::setSampleRate(float rate) {
     if (!(rate > 0.0f))
         return;
     engine_.getGlobalData()->setSampleRate(rate);
-    engine_.afterPresetLoad();
+    engine_.resetForHost();
 }
 
 void AM_VST_base::suspend() {
@@ -61,7 +61,7 @@ void AM_VST_base::suspend() {
 void AM_VST_base::resume() {
     callHost(Vst2::WantMidi, 0, 1);
     AM_STD::trace("AM_VST_base::resume ()");
-    engine_.afterPresetLoad();
+    engine_.resetForHost();
     levelMayHaveChanged_ = true;
     AM_STD::trace("done AM_VST_base::resume ()");
 }

@@ -1,7 +1,8 @@
-// What a VST 3 host asks about parameters, and sets.
+// What a VST 3 host asks about parameters and sets, and what it hears of the editor.
 #include "AM_VST3/AM_VST3_ParameterIds.h"
 #include "AM_VST3/AM_VST3_Processor.h"
 #include "AM_VST3/AM_VST3_Text.h"
+#include "AM_View/editor/AM_Base_View_Interface.h"
 
 using namespace Steinberg;
 
@@ -68,4 +69,29 @@ tresult PLUGIN_API AM_VST3_Processor::getMidiControllerAssignment(int32 bus, int
         id = ParameterId::ofController(static_cast<uint32>(controller),
                                        static_cast<uint32>(channel));
     return exists ? kResultTrue : kResultFalse;
+}
+
+IPlugView* PLUGIN_API AM_VST3_Processor::createView(FIDString name) {
+    if (!FIDStringsEqual(name, Vst::ViewType::kEditor) && !FIDStringsEqual(name, "Editor"))
+        return nullptr;
+    return ask([this](AM_VST3_Instance& instance) -> IPlugView* {
+        if (!view_)
+            view_ = owned(
+                new AM_VST3_ViewInterface(instance.engine, *instance.runLoop, makeEditCalls()));
+        view_->addRef();
+        return view_;
+    });
+}
+
+AM_HostCalls AM_VST3_Processor::makeEditCalls() {
+    using Handler = Vst::IComponentHandler;
+    const auto tell = [this](auto call, const ParamInfo& info, auto... value) {
+        if (const IPtr<Handler> handler = borrow(componentHandler_))
+            (handler.get()->*call)(static_cast<ParamID>(info.publishedIndex), value...);
+    };
+    return {[=](const ParamInfo& info) { tell(&Handler::beginEdit, info); },
+            [=](const ParamInfo& info, float value) {
+                tell(&Handler::performEdit, info, HostParameters::toNormalized(info, value));
+            },
+            [=](const ParamInfo& info) { tell(&Handler::endEdit, info); }};
 }

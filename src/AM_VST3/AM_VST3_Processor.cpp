@@ -81,6 +81,9 @@ tresult PLUGIN_API AM_VST3_Processor::terminate() {
 }
 
 void AM_VST3_Processor::close() {
+    if (view_)
+        view_->disconnectAudioMan();
+    view_ = nullptr;
     if (instance_) {
         instance_->runLoop->stop();
         instance_->engine.detachFromHost();
@@ -148,6 +151,15 @@ tresult PLUGIN_API AM_VST3_Processor::canProcessSampleSize(int32 size) {
     return size == Vst::kSample32 ? kResultTrue : kResultFalse;
 }
 
+tresult PLUGIN_API AM_VST3_Processor::setActive(TBool state) {
+    if (!state || !instance_)
+        return kResultOk;
+    return serve([](AM_VST3_Instance& instance) {
+        instance.engine.resetForHost();
+        return kResultOk;
+    });
+}
+
 tresult PLUGIN_API AM_VST3_Processor::setupProcessing(Vst::ProcessSetup& setup) {
     if (setup.symbolicSampleSize != Vst::kSample32 || !(setup.sampleRate > 0.0))
         return kResultFalse;
@@ -156,7 +168,7 @@ tresult PLUGIN_API AM_VST3_Processor::setupProcessing(Vst::ProcessSetup& setup) 
         engine.setRenderMode(setup.processMode == Vst::kRealtime ? AM_RenderMode::realTime
                                                                  : AM_RenderMode::offline);
         engine.getGlobalData()->setSampleRate(setup.sampleRate);
-        engine.afterPresetLoad();
+        engine.resetForHost();
         return kResultOk;
     });
 }

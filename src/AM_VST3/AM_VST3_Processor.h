@@ -4,6 +4,7 @@
 #include "AM_VST3/AM_VST3_Instance.h"
 #include "AM_VST3/AM_VST3_NKS.h"
 #include "AM_VST3/AM_VST3_Notes.h"
+#include "AM_VST3/AM_VST3_ViewInterface.h"
 #include "AudioModulesFrame/basics/HostGuard.h"
 
 #include <atomic>
@@ -57,6 +58,7 @@ public:
                                          Steinberg::Vst::SpeakerArrangement& result) override;
     tresult PLUGIN_API canProcessSampleSize(int32 size) override;
     tresult PLUGIN_API setupProcessing(Steinberg::Vst::ProcessSetup& setup) override;
+    tresult PLUGIN_API setActive(TBool state) override;
     tresult PLUGIN_API setProcessing(TBool) override { return Steinberg::kNotImplemented; }
     uint32 PLUGIN_API getLatencySamples() override;
     // Delay and reverb have no fixed end.
@@ -94,7 +96,10 @@ public:
     // The state has come by setState already.
     tresult PLUGIN_API setComponentState(IBStream*) override { return Steinberg::kResultOk; }
 
-    Steinberg::IPlugView* PLUGIN_API createView(Steinberg::FIDString) override { return nullptr; }
+    // ---- The editor (AM_VST3_Controller.cpp) ----
+
+    // Always the same view.
+    Steinberg::IPlugView* PLUGIN_API createView(Steinberg::FIDString name) override;
 
     // ---- Units and programs (AM_VST3_Units.cpp) ----
 
@@ -147,6 +152,7 @@ private:
     void createBusses();
     void close();
     void deliverRestart();
+    AM_HostCalls makeEditCalls();
 
     bool findNKSHost();  // AM_VST3_NKS.cpp
     void announceControllerPages();
@@ -179,6 +185,7 @@ private:
     const Edition edition_;
     std::unique_ptr<AM_VST3_Instance> instance_;
     Steinberg::IPtr<Steinberg::Vst::IComponentHandler> componentHandler_;
+    Steinberg::IPtr<AM_VST3_ViewInterface> view_;
     std::atomic<int32_t> restartFlags_{0};     // what the host hears with the next tick
     std::atomic<bool> latencyChanged_{false};  // since the host has last asked
 

@@ -16,7 +16,22 @@ void AM_VST3_RunLoop::start(Steinberg::FUnknown* host) {
     }
 }
 
+void AM_VST3_RunLoop::startForEditor(Steinberg::FUnknown* frame) {
+    if (hostLoop_)
+        return;
+    start(frame);
+    isOfEditor_ = hostLoop_ != nullptr;
+}
+
+void AM_VST3_RunLoop::stopForEditor() {
+    if (!isOfEditor_)
+        return;
+    stop();
+    engine_.startOwnDispatcher();
+}
+
 void AM_VST3_RunLoop::stop() {
+    isOfEditor_ = false;
     if (hostLoop_)
         hostLoop_->unregisterEventHandler(this);
     hostLoop_ = nullptr;

@@ -13,6 +13,10 @@ public:
 
     // Looks for the host's loop in what the host hands over, at one time or another.
     void start(Steinberg::FUnknown* host);
+    // Most hosts give their loop only with an editor's frame, and may stop it when that closes.
+    // Neither is called with a lock held: they wait for the thread of our own.
+    void startForEditor(Steinberg::FUnknown* frame);
+    void stopForEditor();
     // Before the engine goes.
     void stop();
 
@@ -26,4 +30,5 @@ public:
 private:
     AM_AudioMan& engine_;
     Steinberg::IPtr<Steinberg::Linux::IRunLoop> hostLoop_;
+    bool isOfEditor_ = false;
 };

@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr uint32_t bitsPerWord = 64;
 constexpr double lastMidiValue = 127.0;
 constexpr int64_t longestEcho = 500'000'000;  // nanoseconds
 
@@ -31,7 +30,7 @@ AM_VST3_Values::AM_VST3_Values(AM_AudioMan& engine)
     : engine_(engine),
       numPublished_(static_cast<uint32_t>(engine.getNumParameters(true))),
       heard_(new std::atomic<int64_t>[numPublished_]()),
-      changed_(new std::atomic<uint64_t>[numPublished_ / bitsPerWord + 1]()) {}
+      changed_(numPublished_) {}
 
 double AM_VST3_Values::get(uint32_t id) const {
     if (id < numPublished_) {
@@ -133,19 +132,15 @@ void AM_VST3_Values::changedByEngine(int32_t index) {
     if (!info || info->publishedIndex < 0)
         return;
     const auto published = static_cast<uint32_t>(info->publishedIndex);
-    changed_[published / bitsPerWord].fetch_or(uint64_t{1} << published % bitsPerWord);
+    changed_.mark(published);
 }
 
 void AM_VST3_Values::send(Steinberg::Vst::IParameterChanges& changes) {
-    for (uint32_t word = 0; word <= numPublished_ / bitsPerWord; ++word) {
-        if (changed_[word].load(std::memory_order_relaxed) == 0)
-            continue;
-        for (uint64_t left = changed_[word].exchange(0); left != 0; left &= left - 1) {
-            const uint32_t id = word * bitsPerWord + static_cast<uint32_t>(std::countr_zero(left));
-            heard_[id].store(AM_Platform::nowNanoseconds(), std::memory_order_relaxed);
-            int32_t place = 0;
-            if (auto* const queue = changes.addParameterData(id, place))
-                queue->addPoint(0, get(id), place);
-        }
-    }
+    changed_.takeEach([&](size_t published) {
+        const auto id = static_cast<uint32_t>(published);
+        heard_[id].store(AM_Platform::nowNanoseconds(), std::memory_order_relaxed);
+        int32_t place = 0;
+        if (auto* const queue = changes.addParameterData(id, place))
+            queue->addPoint(0, get(id), place);
+    });
 }

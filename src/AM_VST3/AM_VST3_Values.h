@@ -2,6 +2,7 @@
 #pragma once
 
 #include "AM_VST3/AM_VST3_ParameterIds.h"
+#include "AudioModulesFrame/basics/AM_ChangeMap.h"
 
 #include <array>
 #include <atomic>
@@ -45,7 +46,7 @@ private:
     // bit that says whether the engine has changed it since the last `send`.
     std::unique_ptr<std::atomic<int64_t>[]> heard_;
     std::atomic<int64_t> programHeard_{0};  // the same for the program
-    std::unique_ptr<std::atomic<uint64_t>[]> changed_;
+    AM_ChangeMap changed_;
     std::array<std::atomic<uint8_t>, ParameterId::numControllerParameters> controllers_{};
     std::atomic<uint8_t> program_{0};
     std::atomic<int32_t> restartFlags_{0};

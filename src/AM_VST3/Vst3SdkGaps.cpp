@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <pluginterfaces/gui/iplugview.h>
+#include <pluginterfaces/gui/iplugviewcontentscalesupport.h>
 
 DEF_CLASS_IID(nks::INKS1Plugin)
 DEF_CLASS_IID(nks::INKSMetadataPlugin)
@@ -13,6 +14,7 @@ namespace Steinberg {
 
 DEF_CLASS_IID(IPluginCompatibility)
 DEF_CLASS_IID(IPlugView)
+DEF_CLASS_IID(IPlugViewContentScaleSupport)
 DEF_CLASS_IID(IPlugFrame)
 DEF_CLASS_IID(Linux::IEventHandler)
 DEF_CLASS_IID(Linux::ITimerHandler)

@@ -43,6 +43,10 @@ bool writeSetting(SettingScope scope, std::string_view key, std::string_view val
 // file's permissions are kept; a write-protected file stays as it is.
 bool writeFileSafely(const path& file, std::string_view bytes);
 
+// A new temporary folder that only this user can enter. Its name is the prefix, a dot and letters
+// that nobody can foresee.
+std::optional<path> makePrivateFolder(std::string_view prefix);
+
 // Moves a file or folder to the user's trash, from where a file manager can restore it.
 bool trash(const path& item);
 
@@ -69,6 +73,7 @@ bool raisePriority();
 
 // A clock that never jumps, for intervals. Safe on the audio thread.
 std::int64_t nowNanoseconds();
+int64_t processId();
 
 // True when a debugger watched this process at the first call. Asked once.
 bool isDebuggerAttached();

@@ -1,5 +1,6 @@
 // What the desktop does for its users: the trash, and showing an item in the file manager.
 #include "Platform/AM_Platform.h"
+#include "Platform/FileUri.h"
 #include "Platform/XdgFolders.h"
 
 #include <cerrno>
@@ -19,25 +20,6 @@ namespace AM_Platform {
 namespace fs = std::filesystem;
 
 namespace {
-
-// Everything but letters, digits and what paths are full of. A comma would split a list argument.
-std::string percentEncode(const path& item) {
-    constexpr std::string_view plain = "/-_.~";
-    constexpr char digits[] = "0123456789ABCDEF";
-    std::string result;
-    for (const unsigned char byte : item.native()) {
-        const bool isAlphanumeric = (byte >= '0' && byte <= '9') || (byte >= 'A' && byte <= 'Z') ||
-                                    (byte >= 'a' && byte <= 'z');
-        if (isAlphanumeric || plain.find(static_cast<char>(byte)) != plain.npos) {
-            result += static_cast<char>(byte);
-        } else {
-            result += '%';
-            result += digits[byte >> 4];
-            result += digits[byte & 15];
-        }
-    }
-    return result;
-}
 
 bool itemExists(const path& item) {
     struct stat status {};
@@ -104,7 +86,7 @@ std::optional<std::string> createRecord(const Trash& trash, const path& item) {
     ::strftime(date, sizeof(date), "%Y-%m-%dT%H:%M:%S", &local);
     const path shown = trash.base.empty() ? item : item.lexically_relative(trash.base);
     const std::string record =
-        "[Trash Info]\nPath=" + percentEncode(shown) + "\nDeletionDate=" + date + "\n";
+        "[Trash Info]\nPath=" + FileUri::escape(shown) + "\nDeletionDate=" + date + "\n";
 
     for (int number = 1; number < 10000; ++number) {
         std::string name = item.stem().string();
@@ -221,7 +203,7 @@ bool reveal(const path& item) {
         " --dest=org.freedesktop.FileManager1 /org/freedesktop/FileManager1"
         " org.freedesktop.FileManager1.ShowItems array:string:\"$1\" string:"
         " || xdg-open \"$2\") &\n";
-    return runProgram({"/bin/sh", "-c", script, "reveal", "file://" + percentEncode(*shown),
+    return runProgram({"/bin/sh", "-c", script, "reveal", FileUri::fromPath(*shown),
                        shown->parent_path().string()});
 }
 

@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <cerrno>
+#include <cstdlib>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -80,6 +81,14 @@ bool writeFileSafely(const path& file, std::string_view bytes) {
     }
     syncFolder(folder);
     return true;
+}
+
+std::optional<path> makePrivateFolder(std::string_view prefix) {
+    std::error_code error;
+    std::string name = (std::filesystem::temp_directory_path(error) / prefix).native() + ".XXXXXX";
+    if (error || !::mkdtemp(name.data()))
+        return std::nullopt;
+    return name;
 }
 
 bool canWrite(const path& item) {

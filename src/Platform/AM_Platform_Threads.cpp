@@ -33,7 +33,11 @@ bool raisePriority() {
                                    &parameters) == 0;
 }
 
-std::int64_t nowNanoseconds() {
+std::int64_t processId() {
+    return ::getpid();
+}
+
+int64_t nowNanoseconds() {
     timespec time{};
     ::clock_gettime(CLOCK_MONOTONIC, &time);
     return time.tv_sec * std::int64_t(1'000'000'000) + time.tv_nsec;

@@ -33,8 +33,12 @@ enum PluginOpcode : int32_t {
     GetParameterName = 8,
     SetSampleRate = 10,
     SetBlockSize = 11,
-    SetActive = 12,  // value 1: processing may begin
-    GetChunk = 23,   // index 0: the bank, 1: the program
+    SetActive = 12,      // value 1: processing may begin
+    GetEditorRect = 13,  // data: where the address of an EditorRect goes
+    OpenEditor = 14,     // data: the host's window
+    CloseEditor = 15,
+    EditorIdle = 19,
+    GetChunk = 23,  // index 0: the bank, 1: the program
     SetChunk = 24,
     ProcessEvents = 25,
     CanBeAutomated = 26,
@@ -50,6 +54,7 @@ enum PluginOpcode : int32_t {
     VendorSpecific = 50,
     CanDo = 51,
     GetVersion = 58,
+    EditorKeyDown = 59,  // index: the character, value: the VirtualKey
     GetSpeakerArrangement = 69,
     StartProcess = 71,
     StopProcess = 72,
@@ -62,12 +67,40 @@ enum HostOpcode : int32_t {
     WantMidi = 6,
     GetTime = 7,
     LayoutChanged = 13,  // inputs, outputs, latency
+    SizeWindow = 15,     // index: width, value: height
     GetProcessLevel = 23,
     GetHostProduct = 33,
     HostVendorSpecific = 35,
     HostCanDo = 37,
     UpdateDisplay = 42,
+    BeginEdit = 43,
+    EndEdit = 44,
 };
+
+// Index and value of the VendorSpecific call that hands on the mouse wheel; option: the distance.
+constexpr int32_t wheelCallIndex = 0x73744341;   // "stCA"
+constexpr intptr_t wheelCallValue = 0x57686565;  // "Whee"
+
+enum VirtualKey : int32_t {
+    KeyReturn = 4,
+    KeyEscape = 6,
+    KeyLeft = 11,
+    KeyUp = 12,
+    KeyRight = 13,
+    KeyDown = 14,
+    KeyDelete = 22,
+    KeyF1 = 40,
+    KeyF2 = 41,
+    KeyF3 = 42,
+    KeyF4 = 43,
+    KeyF5 = 44,
+    LastVirtualKey = 57,
+};
+
+struct EditorRect {
+    int16_t top, left, bottom, right;
+};
+static_assert(sizeof(EditorRect) == 8);
 
 enum ProcessLevel : int32_t { Unknown = 0, User = 1, Realtime = 2, Prefetch = 3, Offline = 4 };
 enum Category : int32_t { EffectCategory = 1, SynthCategory = 2 };

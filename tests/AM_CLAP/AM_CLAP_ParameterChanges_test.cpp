@@ -94,11 +94,12 @@ TEST_F(ParameterChanges, LieBetweenBeginAndEndOfAGesture) {
     EXPECT_THAT(send(), ElementsAre("begin 0", "0=40", "end 0"));
 }
 
-TEST_F(ParameterChanges, EndWithTheEditor) {
+TEST_F(ParameterChanges, EndWithoutAValue) {
     changes.beginGesture(3);
     changes.beginGesture(100);
     send();
-    changes.endAllGestures();
+    changes.endGesture(100);
+    changes.endGesture(3);
     EXPECT_THAT(send(), ElementsAre("end 3", "end 100"));
 }
 

@@ -140,6 +140,22 @@ TEST_F(FileArchive, WritesWhatItReadsFromFoldersAndZips) {
     EXPECT_EQ(namesOf(withRoot), (Strings{"Set", "Set/Presets", "Set/Presets/a.qpf"}));
 }
 
+TEST_F(FileArchive, UnpacksAHostileZipOnlyIntoANewFolder) {
+    HandmadeZip zip;
+    for (const char* const name : {"Bank/Deep/a.qpf", "../out.txt", ".hidden", "__MACOSX/a"})
+        zip.add(name, "text", 4);
+    zip.add("Empty/", "", 0);
+    write("packed.zip", zip.bytes());
+
+    ASSERT_TRUE(AM_FileArchive::unpackSynced(root_ / "packed.zip", root_ / "New"));
+    EXPECT_EQ(read("New/Bank/Deep/a.qpf"), "text");
+    EXPECT_TRUE(fs::is_directory(root_ / "New/Empty"));
+    EXPECT_EQ(std::distance(fs::directory_iterator(root_ / "New"), {}), 2);
+    EXPECT_FALSE(fs::exists(root_ / "out.txt"));
+    EXPECT_FALSE(AM_FileArchive::unpackSynced(root_ / "packed.zip", root_ / "Set"));
+    EXPECT_FALSE(fs::exists(root_ / "Set/Bank"));
+}
+
 TEST_F(FileArchive, KindFollowsFoldersThenExtensions) {
     using AM_FileArchive::Kind;
     fs::create_directories(root_ / "x.zip");

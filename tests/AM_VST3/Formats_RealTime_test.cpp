@@ -1,4 +1,5 @@
-// The audio thread's road through the VST 3 and the VST 2 plug-in, with events of every kind.
+// The audio thread's road through the VST 3, VST 2 and AAX plug-ins, with events of every kind.
+#include "AM_AAX/AaxHost.h"
 #include "AM_VST3/Vst3Host.h"
 #include "AM_VST3/Vst3Lists.h"
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
@@ -121,6 +122,30 @@ TEST(RealTime, Vst2NeitherAllocatesNorLocks) {
             expectNoCalls([&] {
                 instance.call(Vst2::StopProcess);
                 instance.call(Vst2::StartProcess);
+            });
+        }).join();
+    }
+}
+
+TEST(RealTime, AaxNeitherAllocatesNorLocks) {
+    const AaxLibrary library(VANTOR_CLAP);
+    for (const char* const edition : {"Vantor-1", "Vantor-5"}) {
+        AaxInstance instance(library, edition);
+        instance.activate(sampleRate, frames);
+        instance.transport().isPlaying = true;
+        const std::string cutoff =
+            instance.findParameter("Filter:Cutoff") + instance.findParameter("VCF:Cutoff");
+        ASSERT_FALSE(cutoff.empty());
+        const std::string bypass = "MasterBypassID";
+        std::thread([&] {
+            expectNoCalls([&] {
+                for (int block = 0; block < numBlocks; ++block) {
+                    instance.automate(cutoff, block % 11 / 10.0);
+                    instance.automate(bypass, block % 50 > 45);
+                    instance.midi(0, 0x90, static_cast<uint8_t>(40 + block % 40), 90);
+                    instance.midi(9, 0xB0, static_cast<uint8_t>(block % 120), 64);
+                    instance.process(frames);
+                }
             });
         }).join();
     }

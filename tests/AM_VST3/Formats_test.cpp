@@ -1,4 +1,5 @@
 // All plug-in formats in one process: they read each other's states and don't disturb each other.
+#include "AM_AAX/AaxHost.h"
 #include "AM_VST3/AM_VST3_Instance.h"
 #include "AM_VST3/Vst3Host.h"
 #include "hosts/ClapHost.h"
@@ -49,6 +50,7 @@ class Formats : public testing::Test {
 protected:
     const Vst3Library vst3{VANTOR_VST3};
     const ClapLibrary clap{VANTOR_CLAP};
+    const AaxLibrary aax{VANTOR_CLAP};
 };
 
 // A stream with what a host knows about a state.
@@ -94,7 +96,10 @@ TEST_F(Formats, ReadEachOthersStates) {
         EXPECT_EQ(vst2Instance.saveState(), saved);
         EXPECT_EQ(vst3Instance.loadState(vst2Instance.saveState()), kResultOk);
         EXPECT_EQ(vst3Instance.saveState(), saved);
-        EXPECT_TRUE(clapInstance->loadState(vst3Instance.saveState()));
+        AaxInstance aaxInstance(aax, edition);
+        EXPECT_TRUE(aaxInstance.loadState(vst3Instance.saveState()));
+        EXPECT_EQ(aaxInstance.saveState(), saved);
+        EXPECT_TRUE(clapInstance->loadState(aaxInstance.saveState()));
         EXPECT_EQ(clapInstance->saveState(), saved);
     }
 }

@@ -34,6 +34,7 @@ public:
     Vst3Changes output;
     Vst3Events events;
     Vst3Handler handler;
+    Vst3Frame frame{handler.editorNews};
     std::map<uint32_t, double> reported;
 };
 
@@ -172,6 +173,26 @@ const std::map<uint32_t, double>& Vst3Instance::reported() const {
 
 int32_t Vst3Instance::takeRestartFlags() {
     return lists_->handler.restartFlags.exchange(0);
+}
+
+bool Vst3Instance::openEditor(uintptr_t window) {
+    view_ = owned(controller_->createView(Vst::ViewType::kEditor));
+    return view_->isPlatformTypeSupported(kPlatformTypeX11EmbedWindowID) == kResultOk &&
+           view_->setFrame(&frame()) == kResultOk &&
+           view_->attached(reinterpret_cast<void*>(window), kPlatformTypeX11EmbedWindowID) ==
+               kResultOk;
+}
+
+void Vst3Instance::closeEditor() {
+    view_->removed();
+}
+
+EditorNews& Vst3Instance::editorNews() {
+    return lists_->handler.editorNews;
+}
+
+Vst3Frame& Vst3Instance::frame() {
+    return lists_->frame;
 }
 
 std::string Vst3Instance::saveState() const {

@@ -1,6 +1,8 @@
 // A small VST 3 host: loads the built library, plays it, saves and restores its state.
 #pragma once
 
+#include "AM_VST3/Vst3Frame.h"
+
 #include <map>
 #include <memory>
 #include <pluginterfaces/base/ipluginbase.h>
@@ -62,6 +64,15 @@ public:
     // What it has asked for since the last call.
     int32_t takeRestartFlags();
 
+    // Shows the editor in that X11 window; its size comes as news. False when it doesn't open.
+    bool openEditor(uintptr_t window);
+    void closeEditor();
+    void idle() { frame().idle(); }
+    EditorNews& editorNews();
+    Vst3Frame& frame();
+    // Null until the editor has been opened.
+    Steinberg::IPtr<Steinberg::IPlugView> view() const { return view_; }
+
     std::string saveState() const;
     Steinberg::tresult loadState(std::string_view state);
 
@@ -78,6 +89,7 @@ private:
     Steinberg::IPtr<Steinberg::Vst::IAudioProcessor> processor_;
     Steinberg::IPtr<Steinberg::Vst::IEditController> controller_;
     std::unique_ptr<Vst3HostLists> lists_;
+    Steinberg::IPtr<Steinberg::IPlugView> view_;
     Steinberg::Vst::ProcessContext context_{};
     std::vector<std::vector<float>> outputs_;
     bool hasContext_ = false;

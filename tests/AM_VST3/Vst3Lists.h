@@ -1,6 +1,8 @@
 // The lists that a VST 3 host hands over with a block: parameter changes and events.
 #pragma once
 
+#include "hosts/EditorNews.h"
+
 #include <atomic>
 #include <memory>
 #include <pluginterfaces/vst/ivsteditcontroller.h>
@@ -98,9 +100,11 @@ public:
     using tresult = Steinberg::tresult;
     using ParamID = Steinberg::Vst::ParamID;
 
-    tresult PLUGIN_API beginEdit(ParamID) override { return Steinberg::kResultOk; }
-    tresult PLUGIN_API performEdit(ParamID, double) override { return Steinberg::kResultOk; }
-    tresult PLUGIN_API endEdit(ParamID) override { return Steinberg::kResultOk; }
+    tresult PLUGIN_API beginEdit(ParamID id) override { return hear({HeardEdit::begin, id}); }
+    tresult PLUGIN_API performEdit(ParamID id, double value) override {
+        return hear({HeardEdit::value, id, value});
+    }
+    tresult PLUGIN_API endEdit(ParamID id) override { return hear({HeardEdit::end, id}); }
     tresult PLUGIN_API restartComponent(int32_t flags) override {
         caller = std::this_thread::get_id();
         restartFlags |= flags;
@@ -109,4 +113,11 @@ public:
 
     std::atomic<int32_t> restartFlags{0};
     std::atomic<std::thread::id> caller;
+    EditorNews editorNews;
+
+private:
+    tresult hear(HeardEdit edit) {
+        editorNews.hearEdit(edit);
+        return Steinberg::kResultOk;
+    }
 };

@@ -131,7 +131,15 @@ const void* ClapInstance::hostExtension(const Clap::Host* self, const char* id) 
                                        }};
     static const Clap::HostThreadPool threadPool{
         [](const Host* host, uint32_t numTasks) { return from(host)->runPool(numTasks); }};
+    static const Clap::HostGui gui{[](const Host*) {},
+                                   [](const Host* host, uint32_t width, uint32_t height) {
+                                       from(host)->editorNews_.hearSize({int(width), int(height)});
+                                       return true;
+                                   },
+                                   [](const Host*) { return false; },
+                                   [](const Host*) { return false; }, [](const Host*, bool) {}};
     const std::pair<const char*, const void*> offered[] = {
+        {Clap::guiId, &gui},
         {Clap::threadCheckId, &threadCheck},
         {Clap::logId, &log},
         {Clap::parametersId, &parameters},
@@ -258,13 +266,7 @@ const std::vector<std::vector<float>>& ClapInstance::process(uint32_t frames) {
         }};
     const Clap::OutputEvents outputs{
         this, [](const Clap::OutputEvents* list, const Clap::EventHeader* event) {
-            auto* instance = static_cast<ClapInstance*>(list->context);
-            if (event->type == Clap::ParameterValue) {
-                instance->sentParameters_.push_back(
-                    *reinterpret_cast<const Clap::ParameterEvent*>(event));
-            } else if (event->type == Clap::NoteEnd) {
-                instance->endedNotes_.push_back(*reinterpret_cast<const Clap::NoteEvent*>(event));
-            }
+            static_cast<ClapInstance*>(list->context)->hear(*event);
             return true;
         }};
     sentParameters_.clear();
@@ -281,6 +283,39 @@ const std::vector<std::vector<float>>& ClapInstance::process(uint32_t frames) {
         quarters_ += frames / sampleRate_ * tempo_ / 60.0;
     }
     return outputs_;
+}
+
+void ClapInstance::hear(const Clap::EventHeader& event) {
+    if (event.type == Clap::ParameterValue) {
+        const auto& change = reinterpret_cast<const Clap::ParameterEvent&>(event);
+        sentParameters_.push_back(change);
+        if ((event.flags & Clap::eventDontRecord) == 0)
+            editorNews_.hearEdit({HeardEdit::value, change.parameterId, change.value});
+    } else if (event.type == Clap::GestureBegin || event.type == Clap::GestureEnd) {
+        editorNews_.hearEdit({event.type == Clap::GestureBegin ? HeardEdit::begin : HeardEdit::end,
+                              reinterpret_cast<const Clap::GestureEvent&>(event).parameterId});
+    } else if (event.type == Clap::NoteEnd) {
+        endedNotes_.push_back(reinterpret_cast<const Clap::NoteEvent&>(event));
+    }
+}
+
+bool ClapInstance::openEditor(uintptr_t window) {
+    const auto* const gui = extension<Clap::GuiExtension>(Clap::guiId);
+    if (!gui || !gui->create(plugin_, Clap::windowApiX11, false))
+        return false;
+    uint32_t width = 0, height = 0;
+    gui->getSize(plugin_, &width, &height);
+    editorNews_.hearSize({int(width), int(height)});
+    Clap::Window parent{Clap::windowApiX11, {}};
+    parent.xcbWindow = window;
+    if (gui->setParent(plugin_, &parent) && gui->show(plugin_))
+        return true;
+    closeEditor();
+    return false;
+}
+
+void ClapInstance::closeEditor() {
+    extension<Clap::GuiExtension>(Clap::guiId)->destroy(plugin_);
 }
 
 void ClapInstance::idle() {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "PluginABI/clap_abi.h"
+#include "hosts/EditorNews.h"
 
 #include <array>
 #include <atomic>
@@ -70,6 +71,11 @@ public:
     // Runs timers, descriptors and requested callbacks, as a host does between its screen updates.
     void idle();
 
+    // Shows the editor in that X11 window; its size comes as news. False when it doesn't open.
+    bool openEditor(uintptr_t window);
+    void closeEditor();
+    EditorNews& editorNews() { return editorNews_; }
+
     std::string saveState() const;
     bool loadState(std::string_view state);
     bool loadPreset(const std::string& path);
@@ -106,6 +112,7 @@ private:
     // Runs a call that hosts make on their audio thread.
     template <class Call>
     void onAudioThread(Call call);
+    void hear(const Clap::EventHeader& event);
     bool runPool(uint32_t numTasks);
     static const void* hostExtension(const Clap::Host*, const char* id);
 
@@ -117,6 +124,7 @@ private:
     std::vector<std::vector<float>> outputs_;
     std::vector<Clap::ParameterEvent> sentParameters_;
     std::vector<Clap::NoteEvent> endedNotes_;
+    EditorNews editorNews_;
     std::vector<int> descriptors_;
     std::map<uint32_t, int64_t> timers_;  // by identifier, the time in ms at which it is due
     std::map<uint32_t, uint32_t> timerPeriods_;

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstring>
 #include <dlfcn.h>
+#include <fstream>
 #include <stdexcept>
 
 namespace {
@@ -33,8 +34,8 @@ Vst2Instance::~Vst2Instance() {
     dlclose(library_);
 }
 
-intptr_t Vst2Instance::answer(Vst2::Effect* effect, int32_t opcode, int32_t index, intptr_t,
-                              void* data, float) {
+intptr_t Vst2Instance::answer(Vst2::Effect* effect, int32_t opcode, int32_t index, intptr_t value,
+                              void* data, float option) {
     auto* const self = effect ? reinterpret_cast<Vst2Instance*>(effect->ofHost[0]) : nullptr;
     if (self && self->onCall) {
         if (const intptr_t result = self->onCall(opcode, index, data))
@@ -51,8 +52,30 @@ intptr_t Vst2Instance::answer(Vst2::Effect* effect, int32_t opcode, int32_t inde
         case Vst2::GetTime:
             return self ? reinterpret_cast<intptr_t>(&self->time_) : 0;
         default:
-            return 0;
+            return self && self->hearEditor(opcode, index, value, option);
     }
+}
+
+bool Vst2Instance::hearEditor(int32_t opcode, int32_t index, intptr_t value, float option) {
+    const auto parameter = static_cast<uint32_t>(index);
+    if (opcode == Vst2::SizeWindow)
+        editorNews_.hearSize({index, static_cast<int>(value)});
+    else if (opcode == Vst2::Automate)
+        editorNews_.hearEdit({HeardEdit::value, parameter, option});
+    else if (opcode == Vst2::BeginEdit || opcode == Vst2::EndEdit)
+        editorNews_.hearEdit(
+            {opcode == Vst2::BeginEdit ? HeardEdit::begin : HeardEdit::end, parameter});
+    else
+        return false;
+    return true;
+}
+
+bool Vst2Instance::openEditor(uintptr_t window) {
+    return call(Vst2::OpenEditor, 0, 0, reinterpret_cast<void*>(window)) != 0;
+}
+
+void Vst2Instance::closeEditor() {
+    call(Vst2::CloseEditor);
 }
 
 void Vst2Instance::activate(double sampleRate, uint32_t maximumFrames) {
@@ -132,4 +155,11 @@ std::string Vst2Instance::text(Vst2::PluginOpcode opcode, int32_t index) const {
     std::array<char, 256> text{};
     call(opcode, index, 0, text.data());
     return text.data();
+}
+
+bool Vst2Instance::loadPreset(const std::string& path) {
+    constexpr size_t shortestState = 9;  // plug-ins take anything shorter for an empty one
+    std::ifstream file(path, std::ios::binary);
+    const std::string text(std::istreambuf_iterator<char>(file), {});
+    return text.size() >= shortestState && loadState(text);
 }

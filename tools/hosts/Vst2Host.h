@@ -2,6 +2,7 @@
 #pragma once
 
 #include "PluginABI/vst2_abi.h"
+#include "hosts/EditorNews.h"
 
 #include <cstdint>
 #include <functional>
@@ -34,8 +35,17 @@ public:
     // Renders one block; the result holds one vector of samples a channel, until the next call.
     const std::vector<std::vector<float>>& process(uint32_t frames);
 
+    // Shows the editor in that X11 window; its size comes as news. False when it doesn't open.
+    bool openEditor(uintptr_t window);
+    void closeEditor();
+    // As a host does between its screen updates.
+    void idle() { call(Vst2::EditorIdle); }
+    EditorNews& editorNews() { return editorNews_; }
+
     std::string saveState(bool isProgram = false) const;
     bool loadState(std::string_view state);
+    // The file's text as a state.
+    bool loadPreset(const std::string& path);
 
     // Answers the plug-in's calls before the host does; it gets the opcode, the index and the data.
     // The plug-in calls from threads of its own, so this is set once, before anything is played.
@@ -52,6 +62,7 @@ public:
 private:
     static intptr_t answer(Vst2::Effect* effect, int32_t opcode, int32_t index, intptr_t value,
                            void* data, float option);
+    bool hearEditor(int32_t opcode, int32_t index, intptr_t value, float option);
 
     void* library_ = nullptr;
     Vst2::Effect* effect_ = nullptr;
@@ -59,5 +70,6 @@ private:
     std::vector<Vst2::MidiEvent> events_;
     std::vector<float> inputs_;
     std::vector<std::vector<float>> outputs_;
+    EditorNews editorNews_;
     bool isActive_ = false;
 };

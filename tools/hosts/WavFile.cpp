@@ -1,44 +1,68 @@
-// Writes sound to a WAV file of 32-bit floats, one vector of samples a channel.
 #include "hosts/WavFile.h"
 
-#include <cstring>
-#include <fstream>
+#include <limits>
 
-bool writeWav(const std::string& path, const std::vector<std::vector<float>>& channels,
-              int sampleRate) {
-    const auto frames = uint32_t(channels.empty() ? 0 : channels.front().size());
-    const auto channelCount = uint32_t(channels.size());
-    const uint32_t frameBytes = channelCount * sizeof(float);
-    const uint32_t dataBytes = frames * frameBytes;
+namespace {
 
-    std::string bytes;
-    bytes.reserve(58 + dataBytes);
-    const auto add = [&bytes](auto value) {
-        bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
+constexpr uint32_t wavHeaderBytes = 58;
+
+}  // namespace
+
+void WavWriter::writeHeader() {
+    const uint32_t frameBytes = numChannels_ * sizeof(float);
+    const uint32_t dataBytes = numFrames_ * frameBytes;
+    const auto add = [this](auto value) {
+        file_.write(reinterpret_cast<const char*>(&value), sizeof value);
     };
-    bytes += "RIFF";
-    add(uint32_t(50 + dataBytes));
-    bytes += "WAVEfmt ";
+    file_ << "RIFF";
+    add(uint32_t(wavHeaderBytes - 8 + dataBytes));
+    file_ << "WAVEfmt ";
     add(uint32_t(18));
     add(uint16_t(3));  // 32-bit floats
-    add(uint16_t(channelCount));
-    add(uint32_t(sampleRate));
-    add(uint32_t(uint32_t(sampleRate) * frameBytes));
+    add(uint16_t(numChannels_));
+    add(sampleRate_);
+    add(sampleRate_ * frameBytes);
     add(uint16_t(frameBytes));
     add(uint16_t(32));
     add(uint16_t(0));  // no further fields
-    bytes += "fact";
+    file_ << "fact";
     add(uint32_t(4));
-    add(frames);
-    bytes += "data";
+    add(numFrames_);
+    file_ << "data";
     add(dataBytes);
-    for (uint32_t frame = 0; frame < frames; ++frame) {
-        for (const auto& channel : channels) {
-            add(channel[frame]);
-        }
+}
+
+bool WavWriter::write(const std::vector<std::vector<float>>& channels) {
+    const size_t numFrames = channels.empty() ? 0 : channels.front().size();
+    numChannels_ = uint32_t(channels.size());
+    const size_t fileBytes =
+        wavHeaderBytes + (numFrames_ + numFrames) * numChannels_ * sizeof(float);
+    isFull_ = isFull_ || fileBytes > std::numeric_limits<uint32_t>::max();
+    if (isFull_)
+        return false;
+    if (file_.tellp() == 0)
+        writeHeader();
+
+    std::vector<float> samples;
+    for (size_t frame = 0; frame < numFrames; ++frame) {
+        for (const std::vector<float>& channel : channels)
+            samples.push_back(channel[frame]);
     }
-    std::ofstream file(path, std::ios::binary);
-    file.write(bytes.data(), std::streamsize(bytes.size()));
-    file.close();
-    return bool(file);
+    numFrames_ += uint32_t(numFrames);
+    return bool(file_.write(reinterpret_cast<const char*>(samples.data()),
+                            std::streamsize(samples.size() * sizeof(float))));
+}
+
+bool WavWriter::finish() {
+    file_.seekp(0);
+    writeHeader();
+    file_.close();
+    return file_ && !isFull_;
+}
+
+bool writeWav(const std::string& path, const std::vector<std::vector<float>>& channels,
+              int sampleRate) {
+    WavWriter writer(path, sampleRate);
+    writer.write(channels);
+    return writer.finish();
 }

@@ -158,3 +158,14 @@ Song demonstrationPhrase(bool polyphonic) {
     sortByTime(song);
     return song;
 }
+
+double secondsOf(const Song& song) {
+    double seconds = 0.0, quarter = 0.0, tempo = firstTempo;
+    for (const SongEvent& event : song) {
+        seconds += (event.quarter - quarter) * 60.0 / tempo;
+        quarter = event.quarter;
+        if (!event.status)
+            tempo = event.tempo;
+    }
+    return seconds;
+}

@@ -12,8 +12,13 @@ struct SongEvent {
     double tempo = 0.0;  // beats per minute, for tempo changes
 };
 
+inline constexpr double firstTempo = 120.0;  // until a song names one
+
 // Events in the order in which they are played.
 using Song = std::vector<SongEvent>;
+
+// From the start to the last event.
+double secondsOf(const Song& song);
 
 // Reads a standard MIDI file; throws std::runtime_error with the reason when it can't.
 Song readMidiFile(const std::string& path);

@@ -45,7 +45,7 @@ public:
     void start(Item item);
     // Every tick.
     void update(int64_t now);
-    // Puts every control at its end at once; the animations end with the next updates.
+    // Puts every control at its end at once; their finish actions run with the next update.
     void finishAll();
 
     bool isRunning() const { return !running_.empty(); }

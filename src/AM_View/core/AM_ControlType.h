@@ -21,6 +21,8 @@ struct AM_ControlType {
     int labelPlacement = 0;  // a code of alignRectTo; 0: new controls get no label
     std::size_t objectSize = 0;
 
+    static const AM_ControlType none;  // of the controls that only code builds
+
     template <typename Control>
     static constexpr AM_ControlType of(std::string_view name, vec2 defaultSize,
                                        int labelPlacement = 0) {

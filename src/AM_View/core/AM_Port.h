@@ -95,6 +95,8 @@ inline constexpr AM_PortKinds points = of(ParamKind::complex, ComplexType::point
 
 // Those whose value the port itself keeps.
 inline constexpr AM_PortKinds numbers = integer | continuous | meta | target;
+// Those that the keyboard can set.
+inline constexpr AM_PortKinds typeable = integer | continuous | target;
 }  // namespace PortKind
 
 // One row of a control type's table of ports or of listeners; its position is its number.
@@ -116,7 +118,8 @@ struct AM_Port {
     int parameterOffset = 0;               // from the parameter that the skin names
     const AM_ValueToString::Converter* converter = nullptr;  // null: the parameter's own text
     float value = 0.0f;
-    std::vector<AM_ViewControl*> listeners;  // once for each listener slot that follows the port
+    std::vector<AM_ViewControl*> listeners;
+    bool isTellingListeners = false;  // a skin may link ports in a circle
 
     bool isBoundTo(AM_PortKinds kinds) const {
         return parameter && (kinds & PortKind::of(*parameter)) != 0;

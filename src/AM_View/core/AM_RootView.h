@@ -30,7 +30,9 @@ public:
     void drawAfterChildren(AM_Context& context) override;
 
 private:
+    bool hasGrid() const { return tools_.gridVisible != 0 && tools_.gridSpacing > 0; }
     void toggleGrid();
+    void bindToolFields();
 
     Tools tools_;
 };

@@ -32,7 +32,7 @@ public:
     bool isGroupOpen() const { return isKeyGroupOpen_ || isWheelGroupOpen_; }
 
 private:
-    std::deque<std::unique_ptr<AM_UndoObject>> steps_;  // oldest first
+    std::deque<std::shared_ptr<AM_UndoObject>> steps_;  // oldest first
     std::size_t numDone_ = 0;
     std::unique_ptr<AM_UndoObject> pending_;
     bool isKeyGroupOpen_ = false;

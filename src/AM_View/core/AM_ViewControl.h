@@ -24,11 +24,13 @@
 
 #include <functional>
 #include <iosfwd>
+#include <utility>
 
 class AM_Colour;
 class AM_Context;
 class AM_Graphic;
 class AM_View_Interface;
+class AM_View_Pane;
 class AM_ViewMan;
 class View_AbstractButtonActionProvider;
 struct AM_MenuChoice;
@@ -52,6 +54,7 @@ inline constexpr uint32_t dragLeft = 0x2;
 inline constexpr uint32_t dragTop = 0x4;
 inline constexpr uint32_t dragRight = 0x8;
 inline constexpr uint32_t dragBottom = 0x10;
+inline constexpr uint32_t dragged = 0x1F;      // any of these
 inline constexpr uint32_t editMode = 0x10000;  // edited and saved, not played; set at first
 inline constexpr uint32_t locked = 0x20000;    // neither moved nor resized
 inline constexpr uint32_t noHandles = 0x40000;
@@ -351,6 +354,8 @@ public:
     virtual bool trackMouseDown(vec2 point, unsigned modifiers);
     virtual void trackMouseDrag(vec2 point);
     virtual void trackMouseUp(vec2 point);
+    // Ends a press that has become a drag of items: like a release, but without mouseUp.
+    void abandonPress();
     void trackDoubleClick(vec2 point, unsigned modifiers);
     bool dispatchKeyEvent(char32_t key, unsigned modifiers);
     virtual void beginWheelGesture();
@@ -432,6 +437,14 @@ public:
     // Lock, MIDI learn and wheel raster: for a menu of the manager's table, and for a model.
     virtual void buildMidiLearnMenu(int menu = 0);
     virtual void buildMidiLearnActions(AM_Menu::Menu& menu);
+    // The same for other parameters than the ports'; and only MIDI learn, at the top level.
+    void addLockAndLearnItems(int menu, std::span<const ParamInfo* const> parameters);
+    void addLearnItems(std::span<const ParamInfo* const> parameters);
+    // Sub-menus: the panes with layers, of which a member of the control gets one; the converters
+    // of port 0; the axes of XY pads.
+    void addAttachPaneMenu(AM_Menu::Menu& menu, AM_ControlRef<AM_View_Pane>& attached);
+    void addValueToStringMenu(AM_Menu::Menu& menu);
+    void addAssignToMenu(AM_Menu::Menu& menu);
     // The control's own entries.
     virtual void addContextMenuItems(AM_Menu::Menu& /*menu*/) {}
     virtual void lockParameter(bool lock);
@@ -497,6 +510,8 @@ protected:
     void setPane(bool isPane) { isPane_ = isPane; }
     void setNumLayers(int count) { numLayers_ = count; }
     void storeCurrentLayer(int layer) { currentLayer_ = layer; }
+    // For a row of properties.
+    int& levelMember() { return level_; }
     // This control's share of setVisibleForLayer.
     void storeVisible(bool visible);
     // Something in that child's subtree asks to be repainted.
@@ -525,13 +540,17 @@ private:
 
     const AM_Port* checkPort(int port, const char* operation) const;
     void releasePorts();
-    void tellListeners(const AM_Port& port, const AM_PortValue& value);
+    void tellListeners(AM_Port& port, const AM_PortValue& value);
     void switchInstance(int baseIndex, int offset);
+    int findSourceIndex(const AM_ModuleRequest& request) const;
     const AM_Port* findModulePort(uint32_t flags, int sourceIndex) const;
 
     void forget(AM_ViewControl& deleted);
     void offerInMenu(AM_Object* sender, uint32_t message, uint32_t value, void* data);
+    void offerColour(AM_Colour& colour, const AM_ColourOffer& offer);
     void offerPorts(AM_ViewControl& asker, int listener, int menu);
+    void tellClones(uint32_t message, int slot, void* data);
+    bool readPrototype(std::string_view name);
     void followPrototype(uint32_t message, int slot, void* data);
 
     bool beginPlayGesture(vec2 point, unsigned modifiers);
@@ -546,7 +565,10 @@ private:
     void chainSelection(AM_ViewControl* clicked, bool clearFirst, bool mark,
                         std::vector<AM_ViewControl*>& chain);
     void leaveSelection();
-    void bindClone(AM_ViewControl& copy) const;
+    AM_ViewControl* getEditedSelection() const;
+    AM_ViewControl& getDraggedSelection();
+    void copyProperties(AM_ViewControl& other);
+    void cloneChildrenInto(AM_ViewControl& copy);
     void unsubscribe();
     void reloadPreferences();
 
@@ -567,6 +589,7 @@ private:
     bool isPane_ = false;
     bool isFocusDrawn_ = false;
     bool followsPreferences_ = false;
+    bool isTellingClones_ = false;
 
     AM_ControlSlots slots_;
     std::vector<AM_Port> ports_;

@@ -54,8 +54,6 @@ private:
         std::string state;
         std::string presetName;
         std::string presetExtension;
-
-        bool operator==(const Snapshot&) const = default;
     };
 
     Snapshot capture() const;
@@ -98,4 +96,5 @@ private:
     AM_ControlRef<> parent_;
     AM_ControlRef<> previous_;
     std::unique_ptr<AM_ViewControl> removed_;
+    bool wasVisible_ = false;
 };

@@ -122,6 +122,7 @@ public:
     void setScale(float scale);
     float getScale() const { return scale_; }
     float getInverseScale() const { return 1.0f / scale_; }
+    vec2 getSizeInPixels() const;
     // The editor's top left corner in the window.
     void setViewOrigin(vec2 origin);
     vec2 getViewOrigin() const { return viewOrigin_; }
@@ -149,6 +150,8 @@ public:
     AM_ViewControl* getRootControl() const { return rootControl_; }
     // The control "root", below which the skin stands.
     AM_RootView* getRootView() const;
+    // The topmost visible control at a point in editor units.
+    AM_ViewControl* findControlAt(vec2 point) const;
     // The first control of that name, depth first.
     AM_ViewControl* findControl(std::string_view name) const;
     template <typename Control>
@@ -167,10 +170,10 @@ public:
     void forgetControl(AM_ViewControl& control);
 
     // For all editors of the process; a name is registered once.
-    void registerControlType(const AM_ControlType& type, AM_ControlCategory category);
+    static void registerControlType(const AM_ControlType& type, AM_ControlCategory category);
     // In the order of their registration.
-    std::vector<AM_ControlTableRow> getControlTypeList() const;
-    const AM_ControlType* findControlType(std::string_view typeName) const;
+    static std::vector<AM_ControlTableRow> getControlTypeList();
+    static const AM_ControlType* findControlType(std::string_view typeName);
     // Without bounds it has its type's size, at the origin. It is in no tree yet.
     std::unique_ptr<AM_ViewControl> createControlOfType(std::string_view typeName,
                                                         std::optional<AM_Rect> bounds = {});
@@ -245,6 +248,7 @@ public:
     AM_ViewInfoLine& getInfoLine(int index);
     void setInfoLineShown(int index, bool shown);
     void showShapeParameter(std::string_view label, std::string_view valueText) override;
+    void showShapeDetail(std::string_view label, std::string_view valueText) override;
     // The displays hear the info lines, each passing them on to the next.
     void updateDisplayChain();
     AM_ViewControl* getFirstDisplay();
@@ -265,7 +269,7 @@ public:
     // The pointer has left the window.
     void handleMouseLeave();
     bool isInteractiveAt(vec2 point, unsigned modifiers);
-    // Ends a press and a wheel gesture that are under way, as their release would.
+    // Ends a press and a wheel gesture that are under way; the control hears no release.
     void cancelMouseGestures();
 
     // In editor units.
@@ -303,7 +307,8 @@ public:
     // ---- Timer ----
 
     // One tick, at the monitor's rate.
-    virtual void timer();
+    // A control's timer() can't wait for an answer; it defer()s its questions.
+    void timer();
     void updateTimerChain();
     // The next tick rebuilds the chain of the controls that want ticks.
     void invalidateTimerChain();
@@ -541,6 +546,8 @@ public:
     AM_Modal& getModal();
     AM_Locale& getLocale();
     void initializeLocale();
+    // From now on they are asked in windows of that display; null for none.
+    void attachPrompts(AM_Display* display);
     // First in every tick: carries on the handlers whose answers have come.
     void tickPrompts();
     // Ends every menu, dialog and text input as cancelled.

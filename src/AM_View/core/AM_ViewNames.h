@@ -3,12 +3,8 @@
 
 #include "AudioModulesFrame/basics/AM_Types.h"
 
-// Skins and preference files hold these texts, so odd spellings stay. A table that one control
-// alone uses stands in that control's source.
+// A table that one class alone uses stands in its source.
 namespace AM_ViewNames {
-
-inline constexpr ValueName horizontalAlignments[] = {"left", "center", "right"};
-inline constexpr ValueName verticalAlignments[] = {"top", "center", "bottom"};
 
 inline constexpr ValueName cloneModes[] = {
     "empty instance", "Param +1",  "Param +2",  "Param +3",  "Param +4",  "Param +5",

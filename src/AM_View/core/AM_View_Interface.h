@@ -24,7 +24,7 @@ struct ProcessDescription;
 enum class AM_PresetFormat : uint32_t { host = 0, native = 1, nks = 3, rackExtension = 45 };
 
 // A module "MM1", "MM2", ... of the modulation matrix.
-struct MatrixSlot {
+struct AM_MatrixSlot {
     const char* moduleName;  // lives as long as the engine
     uint32_t numDestinations;
 };
@@ -59,6 +59,8 @@ public:
     void followEngine();
     // The end of every tick.
     virtual void flushGestures() {}
+    // A click on a parameter with modifiers that the host may claim; true when it has.
+    virtual bool handleHostCommand(int /*index*/, unsigned /*modifiers*/) { return false; }
     // Asks the host for a new size of the editor, in pixels.
     virtual void requestResize(float /*width*/, float /*height*/) {}
 
@@ -161,9 +163,9 @@ public:
     // All modules are in use at first; false for an unknown one.
     bool isModuleInUse(std::string_view name) const;
 
-    std::optional<MatrixSlot> findModMatrixSlot(std::string_view moduleName) const;
+    std::optional<AM_MatrixSlot> findModMatrixSlot(std::string_view moduleName) const;
     // All slots of the matrix, in the order of the modules.
-    const std::vector<MatrixSlot>& getModuleList() const { return matrixSlots_; }
+    const std::vector<AM_MatrixSlot>& getModuleList() const { return matrixSlots_; }
 
     // ---- the axes of XY pads ("meta" parameters) and their targets; all count from 0
     // --------------
@@ -197,10 +199,11 @@ public:
     // The whole state as text or, with the name of a list of module presets, that module's. Empty
     // when the module is unknown.
     std::string getModuleStateInfo(std::string_view listName = mainPresetListName);
-    // Loads such a text as a preset, and tells host and controls. False when the module is unknown.
+    // Loads such a text as a preset, and tells host and controls. False when the module is unknown
+    // or the engine can't load now.
     bool setModuleStateInfo(std::string_view state, std::string_view listName = mainPresetListName);
-    // The state as the bytes of a VST 2 program file.
-    std::string makeProgramFileImage();
+    // The state as the bytes of a file of `AM_PresetFormat::host`: here a VST 2 program.
+    virtual std::string makeProgramFileImage();
     // The state as a patch document of a rack extension; empty when its parameters are missing.
     std::string getRackExtensionPatch() const;
 
@@ -243,6 +246,8 @@ public:
 protected:
     AM_View_Interface();
 
+    static std::string_view cutToFit(const ParamInfo& info, std::string_view text);
+
     // ---- what the engine's side supplies
     // ----------------------------------------------------------
 
@@ -259,7 +264,7 @@ protected:
     virtual uint32_t countLoads() const = 0;
     // Of one module; 0 stands for the whole instance.
     virtual std::string readState(uint32_t moduleId) = 0;
-    virtual void loadState(std::string_view state, uint32_t moduleId) = 0;
+    virtual bool loadState(std::string_view state, uint32_t moduleId) = 0;
 
 private:
     // Parameters of "PCore" that the interface follows itself; -1 where an engine lacks one.
@@ -268,14 +273,17 @@ private:
         int led = -1;
         int page = -1;
         int pagesOn = -1;
+        int presetFile = -1;
     };
 
     bool isLive() const;
     int findCoreIndex(std::string_view name) const;
     void bindParameters();
     void bindModulation();
-    void followNumber(const ParamInfo& info);
-    void followBlock(int index);
+    bool isFollowed(int index) const;
+    void followLoads();
+    void followParameter(int index);
+    void showLoadedState();
     void touchSelectPage(int index, const AM_PortValue& value);
     const ModuleInfo* markModule(const ModuleInfo* module, bool isInUse);
     int choosePlace(int axis, int& target) const;
@@ -290,9 +298,9 @@ private:
     uint32_t numLoads_ = 0;
 
     std::vector<ValueName> modulators_;
-    std::optional<uint64_t> sourcesInUse_;  // as the controls know them; one bit for each source
+    uint64_t sourcesInUse_ = 0;  // as the controls know them; bit 0 for source 1
     std::vector<bool> modulesInUse_;
-    std::vector<MatrixSlot> matrixSlots_;
+    std::vector<AM_MatrixSlot> matrixSlots_;
     std::vector<const ParamInfo*> axes_;
     size_t nextAxis_ = 0;
     int numModulationTargets_ = 0;

@@ -6,7 +6,7 @@
 
 #include <array>
 
-class AM_PanePicture;
+class AM_PaneCompositor;
 
 // Every change of the layer passes the port "LayerMem", so a parameter can keep and switch it.
 class AM_View_Pane : public AM_ViewControl {
@@ -78,6 +78,7 @@ public:
                        AM_DrawPasses passes = {}) override;
     void drawOverlay(AM_Context& context, const AM_Rect& clip) override;
     bool coversRect(const AM_Rect& rect) const override;
+    void setLevel(int level) override;
     void invalidate() override;
     void boundsChanged() override;
 
@@ -91,6 +92,7 @@ public:
     AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
     void outputControl(std::ostream& script) override;
+    void propertyChanged(std::string_view name) override;
     void copySettingsTo(AM_ViewControl& clone) override;
 
 protected:
@@ -103,29 +105,28 @@ private:
     uint32_t currentLayerBit() const { return 1u << getCurrentLayer(); }
     AM_Graphic* getLayerGraphic(int layer) const;
     void setLayerGraphic(AM_Graphic* graphic, int layer);
+    void storeLayerName(int layer, std::string_view name);
     void readLayerRecord(int layer, std::string_view name);
-    void showChildren(bool visible, uint32_t layers);
+    void showCurrentLayer();
     void updateCollapse(int layer);
-    void updateTimer();
-    void updateOverlaySuspension();
-    void updateOverlay();
+    void updateOverlays();
 
     void embed(AM_ViewControl& control, uint32_t layers);
     void showLayerByName(std::string_view name, bool isActive);
     void revealLayerOf(const AM_ViewControl& child);
 
     void drawPane(AM_Context& context, const AM_Rect& clip, AM_DrawPasses passes);
-    void drawOffScreen(AM_Context& target, AM_DrawPasses passes);
+    bool preparePicture();
+    void drawHighlightFrame(AM_Context& context, const AM_Rect& rect) const;
 
     Options options_;
     std::array<std::string, maximumLayers> layerNames_;
     std::array<AM_Graphic*, maximumLayers> layerGraphics_{};  // the first is the base's slot
-    int zLayer_ = 0;        // as scripts and the inspector have set it; it becomes the level
-    int overlayLevel_ = 0;  // at which the manager has it
+    int overlayLevel_ = 0;                                    // at which the manager has it
     bool isCollapsed_ = false;
     bool isOpenedByButton_ = false;
     bool isHighlighted_ = false;
     bool suspendsOverlays_ = false;
     std::optional<int> polledLayer_;
-    std::unique_ptr<AM_PanePicture> picture_;
+    std::unique_ptr<AM_PaneCompositor> compositor_;  // from the first use off screen
 };

@@ -13,6 +13,9 @@ namespace AM_Tags {
 class Description;
 }
 
+// The module name of the list of whole sounds.
+inline constexpr const char* mainPresetListName = "Presets";
+
 enum class PresetListKind : uint32_t { main = 0, module = 2, tuning = 4 };
 
 // For AM_ViewMan::createPresetList.

@@ -51,8 +51,8 @@ public:
 
 private:
     void selectSystemLocale();
-    std::string buildFromLocaleSource();
-    void rebuildAfterClick();
+    std::vector<std::string> buildFromLocaleSource();  // gives the mistakes
+    bool rebuildAfterClick();
 
     Owner owner_;
     std::vector<std::string> languages_{"en"};

@@ -22,6 +22,9 @@ using enum Label;
 
 using Callback = std::function<void()>;
 
+// The order of sorted menus: by the alphabet, whatever the letter case.
+bool comesBefore(std::string_view first, std::string_view second);
+
 class Item {
 public:
     virtual ~Item() = default;
@@ -108,7 +111,7 @@ public:
     void build(Table& table, int parentMenu, std::uint32_t baseId, std::uint32_t& counter) override;
     // The items alone, without a sub-menu around them.
     void buildItems(Table& table, int menu, std::uint32_t baseId, std::uint32_t& counter);
-    // By label, whatever the letter case; equal labels keep their order.
+    // By label; equal labels keep their order.
     void sort(bool recursive) override;
 
 private:

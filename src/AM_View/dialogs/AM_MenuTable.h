@@ -70,7 +70,8 @@ class Table {
 public:
     static constexpr int maxEntries = 16384;
 
-    explicit Table(std::uint32_t rootId = 0);
+    Table() : Table(0) {}
+    explicit Table(std::uint32_t rootId);
 
     // Gives the entry's index. A separator at the start or behind another one is dropped: 0.
     int addItem(int menu, std::uint32_t id, std::string_view text, Flags flags = 0,
@@ -92,6 +93,7 @@ private:
     std::vector<Entry> entries_;
     int numSubMenus_ = 0;
     bool separatorPending_ = true;
+    bool overflowed_ = false;
 };
 
 }  // namespace AM_Menu

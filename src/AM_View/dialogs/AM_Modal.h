@@ -54,6 +54,8 @@ private:
     struct Task;
 
     bool enter(Task& task);
+    Task* findDueTask() const;
+    void enterDueTasks();
 
     std::vector<std::unique_ptr<Task>> tasks_;  // running or waiting, the oldest first
     std::unique_ptr<Task> spare_;               // keeps its stack for the next handler

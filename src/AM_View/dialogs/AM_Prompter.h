@@ -53,8 +53,6 @@ public:
     virtual ~Field() = default;
     virtual State getState() const = 0;
     virtual std::string getText() const = 0;
-    // For keys that reach the editor's own window; false for one that it doesn't use.
-    virtual bool key(char32_t code, unsigned modifiers) = 0;
 };
 
 }  // namespace AM_Dialog
@@ -73,6 +71,9 @@ public:
     virtual std::unique_ptr<AM_Dialog::Field> openField(const AM_Dialog::FieldRequest&) = 0;
 
     virtual void tick() {}
+    // A key (see AM_Key) that has reached the editor instead of what stands open, as those do that
+    // a host passes on. False when nothing is open.
+    virtual bool key(char32_t /*code*/, unsigned /*modifiers*/) { return false; }
 
     // The prompter of the editor that the calling thread works for, or null.
     static AM_Prompter* current();

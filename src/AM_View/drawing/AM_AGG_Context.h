@@ -50,6 +50,8 @@ public:
     void copyGraphicEnlarged(const AM_PixelMap& picture, const AM_Rect& rect);
 
 private:
+    void drawResampled(const AM_PixelMap& picture, const AM_Rect& deviceRect, float angle,
+                       float opacity);
     AM_GlyphCache& glyphCache();
 
     AM_Window* window_ = nullptr;

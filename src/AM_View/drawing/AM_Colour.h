@@ -84,6 +84,7 @@ public:
     void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
 
 private:
+    bool isStop() const { return isElement_ && getParent(); }
     void makeUniqueName(std::string_view base, int number);
     void writeShownRecords(std::ostream& script) const;
 

@@ -12,6 +12,7 @@
 
 class AM_Colour;
 class AM_Font;
+class AM_LineOutliner;
 class AM_PolygonRasterizer;
 struct AM_PixelMap;
 namespace UnoSpline {
@@ -23,8 +24,7 @@ enum class AM_TextAlignment { left, centre, right };
 // Colours a fill pixel by pixel.
 class iView_Shader {
 public:
-    // The colour starts as the context's. The point is the middle of the device pixel, with the
-    // context's origin taken off.
+    // The colour starts as the context's. The point is the pixel's middle in logical units.
     virtual void shade(vec2 point, AM_RGBA& colour) = 0;
 
 protected:
@@ -77,6 +77,8 @@ public:
     AM_Pixel getPixel(int x, int y) const;
     vec2 toDevice(vec2 point) const { return (point + offset()) * scale_; }
     AM_Rect toDevice(const AM_Rect& rect) const { return rect.translated(offset()).scaled(scale_); }
+    // In device pixels, position and size each rounded.
+    AM_PixelRect toWholePixels(const AM_Rect& rect) const;
 
     // The clip; AM_ClipScope pushes and pops it
     AM_Rect getClipRect() const { return clip_.translated(-offset()); }
@@ -95,6 +97,8 @@ public:
     void setColourRGBA(uint32_t rgba) { setColour(AM_RGBA::fromPacked(rgba)); }
     // Null is black. A gradient runs from the top to the bottom of each filled shape.
     void setColourObject(const AM_Colour* colour, float opacity = 1.0f);
+    // The same from plain stops; one is a plain colour, none is black.
+    void setGradient(std::span<const AM_GradientStop> stops);
     // The plain colour that a gradient has at one location.
     void setColourAt(const AM_Colour* colour, float location, float opacity);
     // Of a gradient, its own colour.
@@ -158,7 +162,7 @@ public:
     std::string abbreviateTextStart(std::string_view text, float maximumWidth);
 
     // Pictures; controls draw them through AM_Graphic
-    // Resampled, turned about its centre by an angle in degrees, and faded.
+    // Resampled, turned anticlockwise about its centre by an angle in degrees, and faded.
     virtual void drawGraphic(const AM_PixelMap& picture, const AM_Rect& rect, float angle,
                              float opacity) = 0;
     // On whole pixels, and without resampling if the sizes differ by a pixel at most.
@@ -232,6 +236,7 @@ private:
     AM_Rect wholeSurface() const;
     bool isPaintInvisible() const;
     void loadDevicePath(AM_PathView path);
+    void rasterizeDevicePath(iView_Shader* shader);
 
     std::string name_ = "Context";
     std::vector<AM_Pixel> pixels_;
@@ -248,6 +253,7 @@ private:
     bool isTextAntialiased_ = true;
 
     std::unique_ptr<AM_PolygonRasterizer> rasterizer_;
+    std::unique_ptr<AM_LineOutliner> outliner_;
     AM_Path pointBuffer_;
     AM_Path shapePath_;
     AM_Path strokePath_;

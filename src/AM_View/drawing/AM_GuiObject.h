@@ -22,9 +22,31 @@ public:
     Node& operator*() const { return static_cast<Node&>(*node_); }
     void operator++() { node_ = node_->getNextSibling(); }
 
+    // Null outside the chain.
+    Node* at(int index) const {
+        for (Node& node : *this) {
+            if (index-- == 0) {
+                return &node;
+            }
+        }
+        return nullptr;
+    }
+
 private:
     AM_Tree* node_;
 };
+
+// The first node that matches, depth first through a node, its subtree and the siblings behind it.
+template <typename Node, typename Matches>
+Node* findInChain(AM_Tree* first, const Matches& matches) {
+    for (Node& node : AM_Siblings<Node>(first)) {
+        if (Node* found =
+                matches(node) ? &node : findInChain<Node>(node.getFirstChild(), matches)) {
+            return found;
+        }
+    }
+    return nullptr;
+}
 
 // GUI thread only.
 class AM_GuiObject : public AM_Tree, public iView_PropertyInterface {
@@ -70,7 +92,7 @@ public:
     void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
 
     // Traces the object, its subtree and the siblings behind it.
-    virtual void dump() const;
+    virtual void dump();
 
 private:
     std::string name_;

@@ -1,7 +1,7 @@
 // A decoded picture.
 #pragma once
 
-#include "Platform/AM_Geometry.h"
+#include "AM_View/drawing/AM_PixelMath.h"
 
 #include <vector>
 
@@ -13,4 +13,9 @@ struct AM_PixelMap {
     std::vector<AM_Pixel> pixels;
 
     const AM_Pixel* row(int y) const { return pixels.data() + std::ptrdiff_t{y} * width; }
+    // Transparent black outside the picture.
+    AM_Pixel getPremultiplied(int x, int y) const {
+        const bool isInside = x >= 0 && y >= 0 && x < width && y < height;
+        return isInside ? AM_PixelMath::premultiply(row(y)[x]) : 0;
+    }
 };

@@ -10,7 +10,7 @@ struct AM_HSV {
     float saturation = 0.0f;  // 0..1
     float value = 0.0f;       // 0..1
 
-    // The hue wraps once; saturation and value stay within 0..1.
+    // The hue wraps around; saturation and value stay within 0..1.
     AM_HSV shifted(const AM_HSV& change) const;
 };
 
@@ -24,6 +24,8 @@ struct AM_Adjustments {
     float brightness = 0.0f;  // percent
 
     bool operator==(const AM_Adjustments&) const = default;
+    bool changesHsv() const { return hue != 0.0f || saturation != 0.0f || brightness != 0.0f; }
+    AM_HSV hsvShift() const { return {hue, saturation * 0.01f, brightness * 0.01f}; }
 };
 
 // Channels run from 0 to 1 and are not premultiplied.

@@ -10,7 +10,8 @@ void printRecordArguments(std::ostream& script, std::string_view pattern,
                           AM_STD::Arguments arguments);
 
 // Writes by a pattern of AM_Format.h, in which a plain %f has two decimals whatever the locale.
-// Quotes and line ends in the arguments are replaced, so that no text can break its record.
+// Quotes, line ends and comment marks in the arguments are replaced, so that no text can break its
+// record.
 template <typename... Args>
 void printRecord(std::ostream& script, std::string_view pattern, const Args&... args) {
     const AM_STD::Argument list[] = {AM_STD::Argument(args)..., AM_STD::Argument(0)};

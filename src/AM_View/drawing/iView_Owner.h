@@ -20,6 +20,8 @@ public:
     virtual bool getForceAlpha() const = 0;
     // Shows an edited parameter of a shape on information line 0, which no control owns then.
     virtual void showShapeParameter(std::string_view label, std::string_view valueText) = 0;
+    // The same on information line 1, without bringing it to the front.
+    virtual void showShapeDetail(std::string_view label, std::string_view valueText) = 0;
 
 protected:
     ~iView_Owner() = default;

@@ -44,6 +44,7 @@ public:
 
 private:
     void closeWindow();
+    void resize(int width, int height, void (AM_Window::*method)(int, int));
 
     AM_View_Interface& viewInterface_;
     AM_EventLoop& loop_;

@@ -30,7 +30,12 @@ AM_ResizeHandle hitTestResizeHandle(const AM_Rect& rect, vec2 point);
 // Bottom left, bottom right, top right, top left.
 void appendRectCorners(AM_Path& path, const AM_Rect& rect);
 
-enum class AM_Crossing { parallel, segments, linesOnly };
+inline constexpr float smallestCornerRadius = 2.0f;
+// Replaces the path by the outline of a rounded rectangle: four equally long runs of points, from
+// the top left corner clockwise. Below that radius the corners are sharp.
+void makeRoundRectPolygon(AM_Path& path, const AM_Rect& rect, float radius);
+
+enum class AM_Crossing { parallel, coinciding, segments, linesOnly };
 struct AM_Intersection {
     AM_Crossing crossing = AM_Crossing::parallel;
     vec2 point;  // of coinciding lines the middle of the first segment, of parallel ones (0, 0)

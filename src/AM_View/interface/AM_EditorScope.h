@@ -24,6 +24,6 @@ public:
     static void afterwards(std::function<void()> call);
 
 private:
-    struct EngineLock;
-    std::unique_ptr<EngineLock> engineLock_;
+    struct Locks;
+    std::unique_ptr<Locks> locks_;  // none within a scope that has them already
 };

@@ -19,12 +19,21 @@ struct AM_ViewPrompts {
         bool isOpen = false;
     };
     struct TextInput {
+        TextInput(AM_ControlRef<> asker, AM_TextRequest wish)
+            : control(std::move(asker)), request(std::move(wish)) {}
+
         AM_ControlRef<> control;
         AM_TextRequest request;
         std::unique_ptr<AM_Dialog::Field> field;  // null while a dialog asks for the text
+        bool isAnswered = false;                  // by that dialog
     };
 
+    // Inside a handler the question is asked there and then; elsewhere it becomes a handler, and
+    // counts as false while it waits.
+    bool askInHandler(std::function<bool()> question);
+
     AM_Locale locale;
+    std::unique_ptr<AM_Prompter> windows;  // while the editor has a display
     OpenMenu menu;
     std::shared_ptr<TextInput> textInput;  // its dialog watches whether it still stands
     AM_Modal modal;                        // last: waiting handlers end before the rest goes

@@ -54,7 +54,6 @@ class Exchange {
 public:
     void setSystemClipboard(AM_SystemClipboard* system);
 
-    // Each gives the session that is still held, if there is one.
     std::shared_ptr<AM::Copy::Session> startCopySession();
     // Reads the system's clipboard when somebody else has copied since the last time.
     std::shared_ptr<AM::Paste::Session> startPasteSession();
@@ -68,8 +67,6 @@ private:
     AM_SystemClipboard* system_ = nullptr;
     Clipboard content_;
     std::optional<std::uint64_t> seenChangeCount_;
-    std::weak_ptr<AM::Copy::Session> copySession_;
-    std::weak_ptr<AM::Paste::Session> pasteSession_;
 };
 
 }  // namespace AM_Clipboard

@@ -57,6 +57,7 @@ private:
     friend class Session;
     DropDescription shown_;
     bool descriptionChanged_ = false;
+    bool droppedInside_ = false;
 };
 
 // The drag as a receiver sees it. Its text is that of the description in force.
@@ -76,6 +77,10 @@ public:
     std::uint32_t chosenOperation() const { return core_.shown_.operation; }
     void setChosenOperation(std::uint32_t operation) { core_.shown_.operation = operation; }
 
+    // Whether the editor's own drag was dropped on the editor.
+    void setSessionFlag(bool droppedInside) { core_.droppedInside_ = droppedInside; }
+    bool getSessionFlag() const { return core_.droppedInside_; }
+
     std::string getString() const override { return core_.shown_.text(); }
 
 private:
@@ -94,13 +99,6 @@ public:
     virtual void dragLeave(Session& session);
     // True when it took the items.
     virtual bool performDrop(Session& session) = 0;
-};
-
-// A receiver of the whole editor, which takes a drag before any control does: that of soundsets.
-class Override : public Receiver {
-public:
-    // While it works on what was dropped, no other takes its place.
-    virtual bool isBusy() const = 0;
 };
 
 }  // namespace AM_DragDrop

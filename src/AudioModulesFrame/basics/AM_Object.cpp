@@ -4,7 +4,6 @@
 #include "AudioModulesFrame/basics/AM_Messages.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 #include <utility>
 
@@ -237,8 +236,8 @@ void AM_ObjectHost::setName(std::string_view name) {
 }
 
 void AM_ObjectHost::grow() {
-    std::printf("Number of Objects exceeded %d. Please increase initial size in AM_Host!\n",
-                capacity_);
+    AM_STD::trace("Number of Objects exceeded %d. Please increase initial size in AM_Host!",
+                  capacity_);
     int32_t step = 10;
     while (step < 10000 && capacity_ >= step * 10)
         step *= 10;

@@ -1,8 +1,8 @@
 // Events on their way from any thread into the block that the audio thread renders next.
 #pragma once
 
+#include "AM_STD/AM_SharedRing.h"
 #include "AudioModulesFrame/basics/AM_MidiEvent.h"
-#include "AudioModulesFrame/basics/AM_SharedRing.h"
 
 #include <array>
 #include <cstdint>
@@ -18,6 +18,9 @@ public:
     // Audio thread, once per block: takes out what was pushed since the last call, sorted by time,
     // and turns notes that a host has sent twice into events of type AMET_Removed.
     void take();
+
+    // While no block renders: drops what waits.
+    void clear();
 
     // What the last take() has brought.
     std::span<const AM_MidiEvent> getTaken() const { return {events_.data(), count_}; }

@@ -30,9 +30,7 @@ void AM_PresetFade::beginLoad() {
 }
 
 void AM_PresetFade::endLoad() {
-    uint64_t word = state_.load();
-    while (!state_.compare_exchange_weak(word, pack({unpack(word).gain, loaded}))) {
-    }
+    state_.store(pack({0.0f, loaded}));
 }
 
 void AM_PresetFade::finish() {
@@ -53,9 +51,14 @@ void AM_PresetFade::clearSamples() {
     last_.fill(0.0f);
 }
 
-bool AM_PresetFade::process(float* const* outputs, int channels, int samples) {
+bool AM_PresetFade::beginFadeIn() {
+    uint64_t word = pack({0.0f, loaded});
+    return getStage() == loaded && state_.compare_exchange_strong(word, pack({0.0f, fadeIn}));
+}
+
+void AM_PresetFade::process(float* const* outputs, int channels, int samples) {
     if (samples <= 0)
-        return false;
+        return;
     channels = std::min(channels, maximumChannels);
 
     uint64_t word = state_.load(std::memory_order_acquire);
@@ -72,14 +75,11 @@ bool AM_PresetFade::process(float* const* outputs, int channels, int samples) {
             step = std::min((1.0f - before.gain) / static_cast<float>(samples), steepestStep);
         }
         after.gain = fade(outputs, channels, samples, before.gain, step);
-        if (before.stage != loading && before.stage != fadeIn)
-            after.stage = static_cast<Stage>(before.stage + 1);
     }
     rememberLastSamples(outputs, channels, samples);
 
     // Fails when a load has begun or ended meanwhile; its word counts, and the next block sees it.
-    const bool advanced = state_.compare_exchange_strong(word, pack(after));
-    return advanced && after.stage == engineReset && before.stage == loaded;
+    state_.compare_exchange_strong(word, pack(after));
 }
 
 float AM_PresetFade::fade(float* const* outputs, int channels, int samples, float gain,

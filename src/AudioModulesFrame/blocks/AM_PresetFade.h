@@ -5,32 +5,32 @@
 #include <atomic>
 #include <cstdint>
 
-// The loading thread says when a load begins and ends; everything else runs on the audio thread, at
-// the end of every block. Gain and stage share one word, so that neither side loses the other's.
+// The loading thread says when a load begins and ends; everything else runs on the audio thread.
+// Gain and stage share one word, so that neither side loses the other's.
 class AM_PresetFade {
 public:
     static constexpr int maximumChannels = 16;
 
     enum Stage : int32_t {
-        loading,      // muted; no module runs
-        loaded,       // from here to `settling` modules run for one sub-block per chunk
-        engineReset,  // the reset has run
-        settling,
-        fadeIn,  // the gain rises, or has reached 1
+        loading,  // muted; no module runs
+        loaded,   // the same, until the next block begins with a reset
+        fadeIn,   // the gain rises, or has reached 1
     };
 
     // Any thread.
     void beginLoad();
     void endLoad();
 
-    // Full gain at once, for the first block of an instance.
+    // Full gain at once, for the first block of an instance and after a reset by the host.
     void finish();
 
     Stage getStage() const;
 
-    // Applies the fade to the host's channels (they end at the first null pointer) and moves on by
-    // one stage. True when the engine has to be reset now.
-    bool process(float* const* outputs, int channels, int samples);
+    // At the start of a block: true when a load has ended, so that the engine has to be reset now.
+    // The block's notes then sound, while the gain rises.
+    bool beginFadeIn();
+    // At its end: applies the fade to the host's channels, which end at the first null pointer.
+    void process(float* const* outputs, int channels, int samples);
 
 private:
     struct State {

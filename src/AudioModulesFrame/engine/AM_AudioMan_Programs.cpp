@@ -7,6 +7,7 @@
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/formats/AM_PresetFileReader.h"
+#include "AudioModulesFrame/formats/AM_PresetLines.h"
 #include "AudioModulesFrame/formats/Vst2File.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
@@ -47,18 +48,18 @@ bool AM_AudioMan::loadPreset(const fs::path& file) {
     AM_STD::traceFormat("void AM_AudioMan::loadPreset({})", file);
     const fs::path extension = file.extension();
     try {
+        std::string text;
         if (extension == ".nksf" || extension == ".nksfx") {
-            setStateInfo(AM_readForeignPreset(file, pluginCode_), LoadMode::preset);
-            return true;
+            text = AM_readForeignPreset(file, pluginCode_);
+        } else if (isProgramPreset(file)) {
+            const AM_FileView::Buffer content = AM_FileView::FileMap::open(file);
+            if (!content)
+                return false;
+            text = extension == ".fxp" ? readProgramFile(content.text()) : content.text();
         }
-        if (!isProgramPreset(file))
-            return false;
-        const AM_FileView::Buffer content = AM_FileView::FileMap::open(file);
-        if (!content)
-            return false;
-        setStateInfo(extension == ".fxp" ? readProgramFile(content.text()) : content.text(),
-                     LoadMode::preset);
-        return true;
+        if (!AM_isPresetText(text))
+            throw std::runtime_error("it holds no preset");
+        return setStateInfo(text, LoadMode::preset);
     } catch (const std::exception& error) {
         AM_STD::traceFormat("ERROR: Could not load preset at '{}' - {}", file, error.what());
         return false;
@@ -168,7 +169,8 @@ void AM_AudioMan::applyChosenProgram() {
 
 void AM_AudioMan::applyMidiProgram(const AM_MidiProgram& program) {
     const MainThreadScope scope(*this);
-    beginPresetLoad();
+    if (!beginPresetLoad())
+        return;
     parameterManager_->readBinarySnapshot(program.snapshot);
     endPresetLoad();
     sendHostNotification(AM_HostNotification::valuesChanged, 0);

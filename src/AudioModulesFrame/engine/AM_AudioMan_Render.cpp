@@ -59,7 +59,8 @@ void AM_AudioMan::renderBlock() {
     globals.numInputs = countChannels(globals.inputs);
     globals.numSideChain = countChannels(globals.sideChain);
     resetDone_ = false;
-    if (resetRequested_.exchange(false))
+    if (const bool isLoaded = presetFade_.beginFadeIn();
+        resetRequested_.exchange(false) || isLoaded)
         afterPresetLoad();
     if (std::exchange(firstBlock_, false))
         startFirstBlock();
@@ -90,8 +91,7 @@ void AM_AudioMan::renderBlock() {
     surplus_.store(stream_.getSurplus(), std::memory_order_relaxed);
     globals.samplesAhead = stream_.getSurplus();
     finishBlock(toRender);
-    if (presetFade_.process(globals.outputs, getNumHostChannels(), numSamples))
-        afterPresetLoad();
+    presetFade_.process(globals.outputs, getNumHostChannels(), numSamples);
 }
 
 // A new instance starts at full level. Offline there may be no tick before the first block, and the
@@ -169,7 +169,7 @@ void AM_AudioMan::prepareRunLists(int32_t samples) {
     runListCountdown_ -= samples;
     if (runListsRequested_.load(std::memory_order_relaxed) && runListsRequested_.exchange(false))
         runListCountdown_ = 0;
-    if (runListCountdown_ > 0 || presetFade_.getStage() == AM_PresetFade::loading)
+    if (runListCountdown_ > 0 || presetFade_.getStage() != AM_PresetFade::fadeIn)
         return;
     root_->prepareRunList(*globals_);
     runListCountdown_ = static_cast<int32_t>(globals_->sampleRate) / runListsPerSecond;
@@ -199,14 +199,10 @@ void AM_AudioMan::fetchInputs(int32_t samples) {
                     0.0f);
 }
 
-// While a preset is fading in, the modules are kept running at the smallest cost.
 void AM_AudioMan::runRootCircuit(int32_t samples) {
-    const AM_PresetFade::Stage stage = presetFade_.getStage();
-    if (stage == AM_PresetFade::loading)
-        return;
-    const uint32_t numSubBlocks =
-        stage == AM_PresetFade::fadeIn ? static_cast<uint32_t>(samples) / AM_SIZE_SUBBLOCK : 1;
-    rootRecord_.routine(0, numSubBlocks, rootRecord_, *globals_);
+    if (presetFade_.getStage() == AM_PresetFade::fadeIn)
+        rootRecord_.routine(0, static_cast<uint32_t>(samples) / AM_SIZE_SUBBLOCK, rootRecord_,
+                            *globals_);
 }
 
 void AM_AudioMan::deliverOutputs(int32_t samples) {

@@ -92,12 +92,17 @@ void AM_AudioMan::serveRequestsIfIdle() {
     }
 }
 
-void AM_AudioMan::beginPresetLoad() {
+bool AM_AudioMan::beginPresetLoad() {
     presetFade_.beginLoad();
-    if (isRenderThread())
-        return;
     const uint32_t before = numBlocksEnded_;
-    waitUntil([&] { return renderGate_ != RenderGate::rendering || numBlocksEnded_ != before; });
+    const auto hasBlockEnded = [&] {
+        return renderGate_ != RenderGate::rendering || numBlocksEnded_ != before;
+    };
+    if (isRenderThread() || waitUntil(hasBlockEnded))
+        return true;
+    AM_STD::trace("ERROR: the running block doesn't end; nothing is loaded");
+    endPresetLoad();
+    return false;
 }
 
 void AM_AudioMan::endPresetLoad() {
@@ -119,6 +124,16 @@ void AM_AudioMan::afterPresetLoad() {
     } else {
         resetRequested_ = true;
     }
+}
+
+void AM_AudioMan::resetForHost() {
+    RenderGate expected = RenderGate::open;
+    if (renderGate_.compare_exchange_strong(expected, RenderGate::serving)) {
+        events_.clear();
+        presetFade_.finish();
+        renderGate_ = RenderGate::open;
+    }
+    afterPresetLoad();
 }
 
 void AM_AudioMan::resetEngine() {

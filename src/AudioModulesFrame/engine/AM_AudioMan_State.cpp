@@ -58,7 +58,7 @@ public:
     explicit StateLoadScope(AM_AudioMan& manager)
         : manager_(manager), isOuter_(!manager.stateLoading_.exchange(true)) {
         if (isOuter_)
-            manager_.beginPresetLoad();
+            hasBegun_ = manager_.beginPresetLoad();
         else
             AM_STD::trace("ALERT: setStateInfo interrupts setStateInfo");
     }
@@ -66,26 +66,32 @@ public:
         if (!isOuter_)
             return;
         manager_.stateLoading_ = false;
-        manager_.endPresetLoad();
+        if (hasBegun_)
+            manager_.endPresetLoad();
     }
+    bool hasBegun() const { return hasBegun_; }
     StateLoadScope(const StateLoadScope&) = delete;
     StateLoadScope& operator=(const StateLoadScope&) = delete;
 
 private:
     AM_AudioMan& manager_;
     const bool isOuter_;
+    bool hasBegun_ = true;
 };
 
-void AM_AudioMan::setStateInfo(std::string_view text, LoadMode mode) {
+bool AM_AudioMan::setStateInfo(std::string_view text, LoadMode mode) {
     if (!parameters_)
-        return;
+        return false;
     const MainThreadScope mainThread(*this);
     applyWaitingChanges();
     if (renderGate_ == RenderGate::rendering)
         AM_STD::trace("ALERT PRESET INTERRUPTS RENDER");
     const StateLoadScope load(*this);
+    if (!load.hasBegun())
+        return false;
     // A copy: the text may be the one that getStateInfo has handed out.
     parameters_->parseSetting(std::string(text), mode);
+    return true;
 }
 
 void AM_AudioMan::setInitialState() {

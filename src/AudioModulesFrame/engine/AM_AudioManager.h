@@ -2,10 +2,10 @@
 #pragma once
 
 #include "AM_STD/AM_Memory.h"
+#include "AM_STD/AM_SharedRing.h"
 #include "AudioModulesFrame/basics/AM_EngineInterfaces.h"
 #include "AudioModulesFrame/basics/AM_MidiEvent.h"
 #include "AudioModulesFrame/basics/AM_Object.h"
-#include "AudioModulesFrame/basics/AM_SharedRing.h"
 #include "AudioModulesFrame/basics/AM_TripleBuffer.h"
 #include "AudioModulesFrame/blocks/AM_ChannelSettings.h"
 #include "AudioModulesFrame/blocks/AM_EventQueue.h"
@@ -143,10 +143,13 @@ public:
     // The same through the multi-channel renderer, without taking events and without the fade.
     void renderChunked();
 
-    // Resets every module and the latency state: when processing starts, when the sample rate has
-    // changed, and once per preset load. From any thread; while a block renders on another one, the
+    // Resets every module and the latency state: when the song starts, and once per preset load.
+    // From any thread; while a block renders on another one, the
     // next block begins with it.
     void afterPresetLoad();
+    // The same when the host activates or resets the instance or changes its sample rate, between
+    // blocks: events that still wait are dropped, and the fade of a load is over.
+    void resetForHost();
 
     AM_MultiChannelRenderer& getRenderer() { return renderer_; }
     // Each host channel belongs to one engine channel: no layouts, and the outputs are those that
@@ -307,13 +310,14 @@ public:
     // The same in two steps, for hosts that ask for the size first.
     int32_t prepareStateInfo(const char* header = nullptr);
     std::string_view fetchStateInfo();
-    void setStateInfo(std::string_view text, LoadMode mode);
+    // False when the load could not begin.
+    bool setStateInfo(std::string_view text, LoadMode mode);
     // Loads a preset file by its extension; false when it could not be read.
     bool loadPreset(const std::filesystem::path& file);
 
     // Around every load: the output is muted and no module runs in between. The first returns when
-    // the running block has ended, or after a while.
-    void beginPresetLoad();
+    // the running block has ended; false when it doesn't end, and then nothing may be loaded.
+    bool beginPresetLoad();
     void endPresetLoad();
 
     void getPresetName(char* buffer, size_t size) const;

@@ -2,7 +2,7 @@
 // user has assigned to them.
 #pragma once
 
-#include "AudioModulesFrame/basics/AM_SharedRing.h"
+#include "AM_STD/AM_SharedRing.h"
 #include "AudioModulesFrame/basics/AM_TripleBuffer.h"
 #include "AudioModulesFrame/preferences/AM_MIDIAssign.h"
 

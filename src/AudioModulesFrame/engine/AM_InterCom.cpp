@@ -94,17 +94,12 @@ void AM_InterComObject::setParameterComplex(uint32_t index, const void* data, ui
 
 // All types are served by one broadcast, before the modules that are named.
 void AM_InterComObject::deliver(const AM_InterComMessage& message) {
-    uint32_t typeMask = 0;
-    for (const std::string& addressee : message.addressees)
-        typeMask |= findTypeFlag(addressee);
-    if (typeMask != 0) {
+    if (const uint32_t typeMask = message.getTypeMask()) {
         AM_TextCommand text{message.command.c_str(), message.value.c_str()};
         sendMessage(typeMask, AM_Message_InterComCommand, 0, &text);
     }
-    for (const std::string& addressee : message.addressees) {
-        if (findTypeFlag(addressee) == 0)
-            deliverTo(addressee, message);
-    }
+    for (const std::string& name : message.getNames())
+        deliverTo(name, message);
 }
 
 void AM_InterComObject::deliverTo(const std::string& addressee, const AM_InterComMessage& message) {
@@ -122,6 +117,19 @@ void AM_InterComObject::deliverTo(const std::string& addressee, const AM_InterCo
 }
 
 // ---- the text ----------------------------------------------------------------------------------
+
+uint32_t AM_InterComMessage::getTypeMask() const {
+    uint32_t typeMask = 0;
+    for (const std::string& addressee : addressees)
+        typeMask |= findTypeFlag(addressee);
+    return typeMask;
+}
+
+std::vector<std::string> AM_InterComMessage::getNames() const {
+    std::vector<std::string> names = addressees;
+    std::erase_if(names, findTypeFlag);
+    return names;
+}
 
 std::string AM_InterComMessage::format(std::string_view addressees, std::string_view command,
                                        std::string_view value) {

@@ -18,6 +18,10 @@ struct AM_InterComMessage {
     std::string command;
     std::string value;
 
+    // The addressees that are types of objects, and the others.
+    uint32_t getTypeMask() const;
+    std::vector<std::string> getNames() const;
+
     static AM_InterComMessage parse(std::string_view text);
     static std::string format(std::string_view addressees, std::string_view command,
                               std::string_view value);

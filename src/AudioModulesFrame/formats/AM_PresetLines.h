@@ -44,3 +44,8 @@ private:
     bool isQuoted_ = false;
     bool isLineComplete_ = false;
 };
+
+// A preset text names its product or, at the least, a module.
+inline bool AM_isPresetText(std::string_view text) {
+    return text.find("#AM=") != text.npos || text.find("#cm=") != text.npos;
+}

@@ -54,6 +54,13 @@ std::optional<std::string_view> readQuoted(std::string_view text, size_t& positi
 
 }  // namespace
 
+std::string escapeMetaText(std::string_view text) {
+    std::string escaped = AM_STD::escapeString(text);
+    for (size_t end = 0; (end = escaped.find("*/", end)) != escaped.npos;)
+        escaped.insert(++end, 1, ' ');
+    return escaped;
+}
+
 std::string writePresetMeta(const std::array<std::string_view, numMetaTexts>& texts) {
     std::string block;
     for (size_t i = 0; i < numMetaTexts; ++i) {
@@ -61,7 +68,7 @@ std::string writePresetMeta(const std::array<std::string_view, numMetaTexts>& te
             continue;
         block += keys[i].text;
         block += "\n'";
-        block += keys[i].isPlainText ? AM_STD::escapeString(texts[i]) : std::string(texts[i]);
+        block += keys[i].isPlainText ? escapeMetaText(texts[i]) : std::string(texts[i]);
         block += "'\n\n";
     }
     return block.empty() ? block : std::string(marker) + "\n\n" + block + "*/\n\n";

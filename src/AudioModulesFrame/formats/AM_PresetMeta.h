@@ -10,6 +10,10 @@
 
 inline constexpr size_t numMetaTexts = static_cast<size_t>(MetaText::count);
 
+// A text as it stands between the quotes of the block: escaped, and without the pair of characters
+// that would end the block.
+std::string escapeMetaText(std::string_view text);
+
 // Empty when all texts are. Categories, features and character are written as they stand.
 std::string writePresetMeta(const std::array<std::string_view, numMetaTexts>& texts);
 

@@ -6,10 +6,11 @@
 // the characters close it. Blanks and line ends may stand anywhere.
 #include "AudioModulesFrame/formats/AM_StateCodec.h"
 
+#include "AM_STD/AM_Trace.h"
+
 #include <algorithm>
 #include <array>
 #include <charconv>
-#include <cstdio>
 #include <cstring>
 #include <numeric>
 #include <unordered_map>
@@ -191,7 +192,7 @@ public:
         while (true) {
             const char character = next();
             if (character == '=') {
-                std::printf("reached EOF too early!\n");
+                AM_STD::trace("reached EOF too early!");
                 return false;
             }
             if (character >= 'a') {
@@ -205,13 +206,13 @@ public:
             }
             if (numNibbles == 2 * wordSize) {
                 if (numReadWords == numWords) {
-                    std::printf("more than 10 reference longs!\n");
+                    AM_STD::trace("more than 10 reference longs!");
                     return false;
                 }
                 std::copy_n(group.begin(), wordSize, references.words[numReadWords++].begin());
             } else if (numNibbles == 2) {
                 if (numReadBytes == numBytes) {
-                    std::printf("more than 26 reference bytes!\n");
+                    AM_STD::trace("more than 26 reference bytes!");
                     return false;
                 }
                 references.bytes[numReadBytes++] = group[0];
@@ -230,12 +231,12 @@ public:
         size_t size = 0;
         char character = next();
         if (character == '=')
-            std::printf("EEEK! - We've read '?' at %d of %d/n", place(), end());
+            AM_STD::trace("EEEK! - We've read '?' at %d of %d", place(), end());
         while (character != '=') {
             Word literal{};
             std::span<const std::byte> token;
             if (character < 'A') {
-                std::printf("BUG! - Number identifier omitted by previous action/n");
+                AM_STD::trace("BUG! - Number identifier omitted by previous action");
                 return std::nullopt;
             } else if (character <= 'Z') {
                 token = {&references_.bytes[static_cast<size_t>(character - 'A')], 1};
@@ -248,8 +249,8 @@ public:
             }
             const uint64_t repetitions = readCount(character) + 1;
             if (repetitions * token.size() > limit_ - size) {
-                std::printf("BUG! - bytesExpanded > maxBytes %d : %d at %d of %d/n",
-                            static_cast<int>(size), static_cast<int>(limit_), place(), end());
+                AM_STD::trace("BUG! - bytesExpanded > maxBytes %d : %d at %d of %d",
+                              static_cast<int>(size), static_cast<int>(limit_), place(), end());
                 return std::nullopt;
             }
             for (uint64_t i = 0; out && i < repetitions; ++i)
@@ -299,7 +300,7 @@ bool hasValidChecksum(std::string_view encoded, std::string_view behind) {
         if (behind.empty() || behind[0] == '\0')
             return false;
         if (behind[0] != digit) {
-            std::printf("Checksum mismatch: %d\n", static_cast<int32_t>(sum));
+            AM_STD::trace("Checksum mismatch: %d", static_cast<int32_t>(sum));
             return false;
         }
         behind.remove_prefix(1);

@@ -34,11 +34,6 @@ size_t readWord(std::string_view text, size_t position, bool isTurned) {
     return word;
 }
 
-void appendWord(std::string& text, size_t word) {
-    for (const int shift : {24, 16, 8, 0})
-        text.push_back(static_cast<char>(word >> shift));
-}
-
 }  // namespace
 
 std::optional<Vst2File> readVst2File(std::string_view file) {
@@ -54,6 +49,11 @@ std::optional<Vst2File> readVst2File(std::string_view file) {
     return {};
 }
 
+void appendBigEndian(std::string& bytes, size_t word) {
+    for (const int shift : {24, 16, 8, 0})
+        bytes.push_back(static_cast<char>(word >> shift));
+}
+
 std::string writeVst2Program(std::string_view state, std::string_view name, uint32_t pluginCode,
                              uint32_t numParameters) {
     constexpr Kind program = kinds[0];
@@ -62,11 +62,11 @@ std::string writeVst2Program(std::string_view state, std::string_view name, uint
     AM_STD::copyText(name, nameField);
 
     std::string file = "CcnK";
-    appendWord(file, program.headerSize - kindPosition + state.size());
+    appendBigEndian(file, program.headerSize - kindPosition + state.size());
     file += program.mark;
     for (const uint32_t word : {version, pluginCode, version, numParameters})
-        appendWord(file, word);
+        appendBigEndian(file, word);
     file.append(nameField, sizeof nameField);
-    appendWord(file, state.size());
+    appendBigEndian(file, state.size());
     return file += state;
 }

@@ -15,6 +15,9 @@ struct Vst2File {
 // Nothing when the bytes are neither a program nor a bank with a state of its own.
 std::optional<Vst2File> readVst2File(std::string_view file);
 
+// Four bytes, as such files hold their numbers.
+void appendBigEndian(std::string& bytes, size_t word);
+
 // The bytes of a program file. The name is cut to 27 characters.
 std::string writeVst2Program(std::string_view state, std::string_view name, uint32_t pluginCode,
                              uint32_t numParameters);

@@ -3,6 +3,7 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/formats/AM_PresetLines.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include <algorithm>
@@ -32,11 +33,6 @@ std::string_view withoutBinaryPrefix(std::string_view text) {
     constexpr size_t prefixSize = 4;
     const bool hasPrefix = std::min(text.find('\0'), text.size()) <= prefixSize;
     return hasPrefix ? text.substr(std::min(prefixSize, text.size())) : text;
-}
-
-// It names its product or, at the least, a module.
-bool isPresetText(std::string_view text) {
-    return text.find("#AM=") != text.npos || text.find("#cm=") != text.npos;
 }
 
 void traceContent(std::string_view block, const HostState::Content& content, bool isOfProject) {
@@ -77,13 +73,14 @@ bool HostState::read(AM_AudioMan& engine, std::string_view block, bool isOfProje
         return true;
     const std::optional<std::string_view> state = unwrap(block);
     const Content content = parse(state.value_or(""));
-    if (!isPresetText(content.text)) {
+    if (!AM_isPresetText(content.text)) {
         AM_STD::trace("ERROR: the host's state of %d bytes is damaged; the sound stays as it is",
                       block.size());
         return false;
     }
     traceContent(block, content, isOfProject);
-    engine.setStateInfo(content.text, isOfProject ? LoadMode::fullState : LoadMode::preset);
+    if (!engine.setStateInfo(content.text, isOfProject ? LoadMode::fullState : LoadMode::preset))
+        return false;
     if (!content.programName.empty())
         engine.getParaMan()->setCoreText(CoreParameter::presetFile, content.programName);
     return true;

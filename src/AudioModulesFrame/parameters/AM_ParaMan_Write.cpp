@@ -12,7 +12,6 @@
 
 #include <bit>
 #include <cmath>
-#include <cstdio>
 #include <cstring>
 
 // Writes the readable text once.
@@ -34,7 +33,7 @@ public:
         if (selected_ == 0)
             writeMeta();
         else
-            std::printf("ParaMan selectedModule: %d\n", selected_);
+            AM_STD::trace("ParaMan selectedModule: %d", selected_);
         writeHeader();
         writeModules();
     }
@@ -191,7 +190,7 @@ namespace {
 void printBinaryState(const std::string& state, const ProcessDescription& description) {
     constexpr size_t bytesPerLine = 32;
     AM_STD::trace("kAM_Override_PrintBinaryState");
-    AM_STD::trace("\n\nBINARY STATE\n\n");
+    AM_STD::trace("\n\nBINARY STATE\n");
     const size_t size = state.size() + 1;
     std::string source = AM_STD::toText("int initStateSize = %d;\n\nchar init_state[] = {\n", size);
     for (size_t i = 0; i < size; ++i) {
@@ -204,14 +203,14 @@ void printBinaryState(const std::string& state, const ProcessDescription& descri
     const std::string name =
         AM_STD::toText("%s.%X.state.h", description.subProductName, description.presetVersion);
     if (!folder || !AM_Platform::writeFileSafely(*folder / name, source))
-        AM_STD::trace("can't do that file thing\n");
+        AM_STD::trace("can't do that file thing");
 }
 
 }  // namespace
 
 void AM_ParaMan::createSetting(const SettingSink& sink) {
     if (!sink) {
-        std::printf("AM_ParaMan::createSetting: inParamReportProc is NULL!\n");
+        AM_STD::trace("AM_ParaMan::createSetting: inParamReportProc is NULL!");
         return;
     }
     writtenComplex_.clear();

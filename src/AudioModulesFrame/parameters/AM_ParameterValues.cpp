@@ -11,12 +11,6 @@
 
 namespace {
 
-constexpr int32_t bitsPerWord = 64;
-
-uint64_t bitOf(int32_t index) {
-    return uint64_t{1} << (index % bitsPerWord);
-}
-
 // Modules render from their blocks while other threads may look at them: every word is one store.
 template <typename T>
 void store(void* target, T value) {
@@ -37,10 +31,9 @@ void AM_ParameterValues::build(std::span<const ParamInfo> table, std::vector<voi
     sender_ = &sender;
 
     const size_t count = table.size();
-    numWords_ = (count + bitsPerWord - 1) / bitsPerWord;
     targets_ = std::make_unique<std::atomic<float>[]>(count);
-    changed_ = std::make_unique<std::atomic<uint64_t>[]>(numWords_);
-    immediate_ = std::make_unique<std::atomic<uint64_t>[]>(numWords_);
+    changed_ = AM_ChangeMap(count);
+    immediate_ = AM_ChangeMap(count);
     values_.assign(count, 0.0f);
     places_.assign(count, {});
     ramps_.clear();
@@ -67,10 +60,9 @@ void AM_ParameterValues::build(std::span<const ParamInfo> table, std::vector<voi
 
 void AM_ParameterValues::set(int32_t index, float value, bool immediate) {
     targets_[index].store(value, std::memory_order_relaxed);
-    const size_t word = index / bitsPerWord;
     if (immediate)
-        immediate_[word].fetch_or(bitOf(index), std::memory_order_relaxed);
-    changed_[word].fetch_or(bitOf(index), std::memory_order_release);
+        immediate_.mark(index);
+    changed_.mark(index);
 }
 
 bool AM_ParameterValues::applyChanges() {
@@ -85,25 +77,19 @@ bool AM_ParameterValues::applyChanges() {
             ramps_[ramp].stepsLeft = 1;
         advanceRamps();
     }
-    for (size_t word = 0; word < numWords_; ++word) {
-        if (changed_[word].load(std::memory_order_relaxed) == 0)
-            continue;
-        uint64_t changes = changed_[word].exchange(0, std::memory_order_acquire);
-        const uint64_t atOnce = immediate_[word].fetch_and(~changes, std::memory_order_relaxed);
-        for (; changes != 0; changes &= changes - 1) {
-            const int32_t bit = std::countr_zero(changes);
-            const int32_t index = static_cast<int32_t>(word) * bitsPerWord + bit;
-            apply(index, get(index), skipsRamps || (atOnce >> bit & 1) != 0);
+    changed_.takeEach([&](size_t changed) {
+        const auto index = static_cast<int32_t>(changed);
+        const bool isImmediate = immediate_.unmark(changed);
+        apply(index, get(index), skipsRamps || isImmediate);
 
-            changesRun |= table_[index].isStoredAsInteger();
-            // The parameters of a module stand together: it hears once, when all are written.
-            const int32_t module = table_[index].moduleID;
-            if (moduleToRefresh >= 0 && moduleToRefresh != module)
-                refreshRoutine(std::exchange(moduleToRefresh, -1));
-            if (hasFlag(index, ParamFlag::refreshesRoutine))
-                moduleToRefresh = module;
-        }
-    }
+        changesRun |= table_[index].isStoredAsInteger();
+        // The parameters of a module stand together: it hears once, when all are written.
+        const int32_t module = table_[index].moduleID;
+        if (moduleToRefresh >= 0 && moduleToRefresh != module)
+            refreshRoutine(std::exchange(moduleToRefresh, -1));
+        if (hasFlag(index, ParamFlag::refreshesRoutine))
+            moduleToRefresh = module;
+    });
     if (moduleToRefresh >= 0)
         refreshRoutine(moduleToRefresh);
 

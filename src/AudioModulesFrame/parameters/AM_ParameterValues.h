@@ -1,6 +1,7 @@
 // The values of all parameters of an instance, on their way from any thread into the modules.
 #pragma once
 
+#include "AudioModulesFrame/basics/AM_ChangeMap.h"
 #include "AudioModulesFrame/basics/AM_GlobalData.h"
 #include "AudioModulesFrame/basics/AM_Types.h"
 
@@ -85,9 +86,8 @@ private:
     AM_AudioObject* sender_ = nullptr;
 
     std::unique_ptr<std::atomic<float>[]> targets_;
-    std::unique_ptr<std::atomic<uint64_t>[]> changed_;    // one bit per parameter
-    std::unique_ptr<std::atomic<uint64_t>[]> immediate_;  // of those, the ones that don't glide
-    size_t numWords_ = 0;                                 // of each map
+    AM_ChangeMap changed_;
+    AM_ChangeMap immediate_;  // of those, the ones that don't glide
     std::atomic<bool> skipRamps_{false};
     std::atomic_flag applying_;
 

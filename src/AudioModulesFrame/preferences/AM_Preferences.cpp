@@ -62,27 +62,6 @@ std::string_view readValue(std::string_view line, const char* asWord) {
     return isLast ? value : asWord;
 }
 
-// "section:key:value". A backslash keeps a colon from separating, and stays in the text.
-void readPreference(std::string_view record, uint32_t id, AM_IPreferencesStorage& storage) {
-    std::vector<std::string_view> parts;
-    size_t start = 0;
-    for (size_t i = 0; i <= record.size(); ++i) {
-        const bool isSeparator =
-            i == record.size() || (record[i] == ':' && (i == 0 || record[i - 1] != '\\'));
-        if (isSeparator) {
-            parts.push_back(record.substr(start, i - start));
-            start = i + 1;
-        }
-    }
-    if (parts.size() != 3) {
-        AM_STD::trace("Detected strange number of strings for prefs property '%s'", record);
-        return;
-    }
-    const bool isAudio = parts[0] == audioPreferenceSection;
-    storage.setPreference(parts[0], parts[1], parts[2], id,
-                          isAudio ? AM_PreferenceType::audio : AM_PreferenceType::ordinary);
-}
-
 void readLine(std::string_view text, AM_ScriptLine& line, AM_IPreferencesStorage& storage) {
     int32_t position = 0;
     line.reset();
@@ -100,7 +79,7 @@ void readLine(std::string_view text, AM_ScriptLine& line, AM_IPreferencesStorage
         return;
     const std::string_view value = readValue(text, word);
     if (std::string_view(name) == "Preference")
-        readPreference(value, id, storage);
+        AM_Preferences::applyPreferenceRecord(value, id, storage);
     else if (std::string_view(name) == "Author" && !value.empty())
         storage.setAuthor(value);
 }
@@ -121,6 +100,27 @@ void AM_Preferences::loadPreferences(const ProcessDescription& description,
     const LoadingScope scope;
     if (!readFile(description, fileName, storage))
         readFile(description, olderFileName, storage);
+}
+
+// "section:key:value". A backslash keeps a colon from separating, and stays in the text.
+void AM_Preferences::applyPreferenceRecord(std::string_view record, uint32_t id, AM_IPreferencesStorage& storage) {
+    std::vector<std::string_view> parts;
+    size_t start = 0;
+    for (size_t i = 0; i <= record.size(); ++i) {
+        const bool isSeparator =
+            i == record.size() || (record[i] == ':' && (i == 0 || record[i - 1] != '\\'));
+        if (isSeparator) {
+            parts.push_back(record.substr(start, i - start));
+            start = i + 1;
+        }
+    }
+    if (parts.size() != 3) {
+        AM_STD::trace("Detected strange number of strings for prefs property '%s'", record);
+        return;
+    }
+    const bool isAudio = parts[0] == audioPreferenceSection;
+    storage.setPreference(parts[0], parts[1], parts[2], id,
+                          isAudio ? AM_PreferenceType::audio : AM_PreferenceType::ordinary);
 }
 
 void AM_Preferences::setPreferencesFromText(std::string_view text,

@@ -50,6 +50,8 @@ void loadPreferences(const ProcessDescription& description, AM_IPreferencesStora
 bool storePreferences(const std::vector<const AM_StoredPreference*>& entries,
                       const ProcessDescription& description, std::string_view author);
 
+// One preference, as "section:key:value".
+void applyPreferenceRecord(std::string_view record, uint32_t id, AM_IPreferencesStorage& storage);
 // The lines of a preference file.
 void setPreferencesFromText(std::string_view text, AM_IPreferencesStorage& storage);
 

@@ -89,7 +89,7 @@ void AM_PreferencesView::setPreferenceValue(std::string_view section, std::strin
         entry->type = type;
     }
     entry->stored.value = AM_STD::cutAtCharacter(value, maximumText);
-    if (store && !AM_Preferences::isLoading())
+    if (store && isStored(*entry) && !AM_Preferences::isLoading())
         savePreferences(description, getAuthor());
     if (!notify)
         return;

@@ -23,6 +23,8 @@ public:
 };
 
 struct AM_PreferenceEntry {
+    static constexpr int32_t choiceMenu = 2;  // the `guiIndex` of an entry with choices
+
     AM_StoredPreference stored;
     AM_PreferenceType type = AM_PreferenceType::ordinary;
     // What the preferences page shows, set by the editor

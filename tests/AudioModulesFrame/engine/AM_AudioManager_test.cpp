@@ -128,6 +128,31 @@ TEST(AudioManager, presetLoadsDontClick) {
         ASSERT_LT(std::abs(output[i] - output[i - 1]), 0.006f) << i;
 }
 
+TEST(AudioManager, aLoadFailsWhileABlockDoesNotEnd) {
+    struct StuckHost : iAM_ExternalEventQueue {
+        void fetchEvents(uint32_t, uint32_t) override {
+            isInBlock = true;
+            isInBlock.notify_one();
+            mayGoOn.wait(false);
+        }
+        std::atomic<bool> isInBlock{false}, mayGoOn{false};
+    } host;
+    TestInstance instance;
+    const std::string state = instance.getStateInfo();
+    const int level = instance.getParameterIndex("main", "CcOp");
+    instance.setParameterValue(level, 50.0f, false);
+    instance.setExternalEventQueue(&host);
+    std::thread audio([&] { instance.renderBlock(64); });
+    host.isInBlock.wait(false);
+    EXPECT_FALSE(instance.setStateInfo(state, LoadMode::fullState));
+    EXPECT_EQ(instance.getParameterValue(level, false), 50.0f);
+    host.mayGoOn = true;
+    host.mayGoOn.notify_one();
+    audio.join();
+    EXPECT_TRUE(instance.setStateInfo(state, LoadMode::fullState));
+    EXPECT_EQ(instance.getParameterValue(level, false), 100.0f);
+}
+
 TEST(AudioManager, requestsRunInOrderAtTheNextChunkOrAtOnceWhenNothingRenders) {
     TestInstance instance;
     instance.postRequest(*instance.counter, 1, 10);

@@ -34,6 +34,14 @@ protected:
     std::filesystem::path folder = edition.folder / "Presets/MidiPrograms/MIDI Programs";
 };
 
+TEST_F(MidiPrograms, aTextThatIsNoPresetIsRefused) {
+    writeTextFile(folder / "x.qpf", "hello\n");
+    EditionInstance instance(edition);
+    instance.set("Level", 0.25f);
+    EXPECT_FALSE(instance.loadPreset(folder / "x.qpf"));
+    EXPECT_EQ(instance.get("Level"), 0.25f);
+}
+
 TEST_F(MidiPrograms, theFoldersPresetsAnswerProgramChanges) {
     writeTextFile(folder / "a.qpf", makePreset(0.1f));
     writeTextFile(folder / "b.txt", "no preset");

@@ -144,10 +144,12 @@ AM_INLINE Vector fastTanh(Vector x) {
 // 2^x, the polynomial of the scalar fastExp2.
 AM_INLINE Vector fastExp2(Vector x) {
     constexpr float roundingBias = 12582912.0f;
-    const IntVector whole = reinterpret_cast<IntVector>(x - 0.5f + roundingBias) - 0x4B400000;
-    const Vector rest = x - __builtin_convertvector(whole, Vector);
+    // Unsigned, so that the bits of a wild argument wrap around.
+    using Bits = uint32_t __attribute__((vector_size(sizeof(Vector))));
+    const Bits whole = reinterpret_cast<Bits>(x - 0.5f + roundingBias) - 0x4B400000;
+    const Vector rest = x - __builtin_convertvector(reinterpret_cast<IntVector>(whole), Vector);
     const Vector power = ((0.079440236f * rest + 0.22449434f) * rest + 0.69606566f) * rest + 1.0f;
-    return reinterpret_cast<Vector>(reinterpret_cast<IntVector>(power) + (whole << 23));
+    return reinterpret_cast<Vector>(reinterpret_cast<Bits>(power) + (whole << 23));
 }
 
 }  // namespace

@@ -63,7 +63,8 @@ LadderRamp<float> Vantor_VCF::Run::glide(float& value, float target, uint32_t nu
 LadderParts Vantor_VCF::Run::readParts() const {
     // Until its time constant has passed, the loop's filter takes the mean of all that it has
     // heard, so that the first note after a restart doesn't begin with the oscillators' offset.
-    constexpr float settlingCutoff = 20000.0f;
+    const float settlingCutoff =
+        std::min(20000.0f, 0.4f * globals_->sampleRate * static_cast<float>(factor_));
     const float cutoffOfMean = 1.0f / (2.0f * std::numbers::pi_v<float> * voice_->age);
     const float lowestCutoff = isRestarting_ ? settlingCutoff : cutoffOfMean;
     return {.model = model_,

@@ -27,7 +27,7 @@ bool Vantor_VCF::Voice::isFinite() const {
 
 void Vantor_VCF::Run::start(uint32_t first, uint32_t count, circuitModule& record,
                             globalData& globals) {
-    constexpr uint32_t samplesOfSleepers = 4;
+    constexpr uint32_t samplesOfSleepers = 8;
 
     auto& module = static_cast<Vantor_VCF&>(*record.module);
     module_ = &module;
@@ -44,12 +44,10 @@ void Vantor_VCF::Run::start(uint32_t first, uint32_t count, circuitModule& recor
         voice_->numResets = numResets;
         module.isIdle_ = false;
     }
-    voice_->age += static_cast<float>(numSamplesOfCall_) * globals.secondsPerSample;
     const bool isAsleep = module.isSleepy_.load(std::memory_order_relaxed) &&
                           module.isIdle_.load(std::memory_order_relaxed) && isVoiceSilent();
-    if (voice_->sleep.rests(isAsleep))
-        return;
     numSamples_ = isAsleep ? samplesOfSleepers : numSamplesOfCall_;
+    voice_->age += static_cast<float>(numSamples_) * globals.secondsPerSample;
 
     model_ = static_cast<LadderModel>(std::clamp(record.integer(Parameter::model), 0, 4));
     chooseOversampling();
@@ -117,8 +115,6 @@ void Vantor_VCF::Run::readInputs() {
 }
 
 void Vantor_VCF::Run::filter(std::span<Run> voices) {
-    if (voices[0].numSamples_ == 0)
-        return;
     const auto factor = static_cast<int>(voices[0].factor_);
     const auto numSamples = static_cast<int>(voices[0].numSamples_);
     const LadderModel model = voices[0].model_;
@@ -175,19 +171,7 @@ void Vantor_VCF::Run::reportUnsolved(bool hasUnsolvedSteps) {
     voice_->hasUnsolvedSteps = hasUnsolvedSteps;
 }
 
-void Vantor_VCF::Run::rest() {
-    voice_->gain = 0.0f;
-    voice_->smoother.y = 0.0;
-    for (const uint32_t channel : {Parameter::cutoffOutputChannel, Parameter::filterChannel,
-                                   Parameter::leftChannel, Parameter::rightChannel})
-        std::fill_n(getOutput(channel), numSamplesOfCall_, 0.0f);
-}
-
 void Vantor_VCF::Run::finish() {
-    if (numSamples_ == 0) {
-        rest();
-        return;
-    }
     if (!hasVoltage())
         std::fill_n(cutoffVoltage_, numSamples_, model_ == LadderModel::none ? 0.0f : 0.5f);
     std::fill(signal_ + numSamples_, signal_ + numSamplesOfCall_, 0.0f);

@@ -4,7 +4,6 @@
 #include "AudioModulesFrame/dsp/AM_DSP.h"
 #include "AudioModulesFrame/dsp/AM_Polyphase.h"
 #include "AudioModulesFrame/modules/AM_Circuit.h"
-#include "Projects/Vantor/common/Vantor_Sleep.h"
 #include "Projects/Vantor/filter/Vantor_LadderCore.h"
 #include "Projects/Vantor/filter/Vantor_VCF.h"
 
@@ -47,7 +46,6 @@ struct Vantor_VCF::Voice {
     uint32_t numResets;  // of the module, when the voice restarted
     float age;           // seconds since then
     bool hasUnsolvedSteps;
-    SleepRhythm sleep;
 
     void restart(uint32_t voice);
     bool isFinite() const;
@@ -65,8 +63,6 @@ public:
     void finish();
 
 private:
-    void rest();
-
     static constexpr uint32_t samplesInPosition = LadderCore::samplesInPosition;
     static constexpr float semitonesOfModulation = 48.7f;
 

@@ -382,9 +382,7 @@ void BlockRun::writeModulation() {
 }
 
 void render(uint32_t first, uint32_t count, circuitModule& record, globalData& globals) {
-    const auto& module = static_cast<const Vantor_VCO1&>(*record.module);
-    if (!record.getState<Voice>().sleep.rests(module.isSleeping()))
-        BlockRun(first, count, record, globals).render();
+    BlockRun(first, count, record, globals).render();
 }
 
 }  // namespace

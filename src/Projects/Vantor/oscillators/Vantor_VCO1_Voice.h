@@ -3,7 +3,6 @@
 
 #include "AudioModulesFrame/dsp/AM_Polyphase.h"
 #include "AudioModulesFrame/modules/AM_AudioObject.h"
-#include "Projects/Vantor/common/Vantor_Sleep.h"
 #include "Projects/Vantor/waveforms/Vantor_VCO_Circuit.h"
 #include "Projects/Vantor/waveforms/Vantor_VCO_Signals.h"
 
@@ -93,7 +92,6 @@ struct Voice {
     float feedback = 0.0f;  // oscillator B as it modulates itself
 
     HalfbandStage stages[AM_Polyphase::maximumStages];
-    SleepRhythm sleep;
 };
 
 // ProcessFunctions: for every processor, and for those with AVX2.

@@ -167,6 +167,59 @@ TEST(EditionSound, EndsWithTheLastKey) {
     }
 }
 
+TEST(EditionSound, TheFirstNoteAfterALoadSounds) {
+    for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {
+        for (const bool isReactivated : {false, true}) {
+            EditionPlayer player(edition);
+            player.render(0.5);
+            player.engine.setStateInfo(player.engine.getStateInfo(), LoadMode::fullState);
+            if (isReactivated)
+                player.engine.resetForHost();
+            player.play({{0.002, 0.2, 57}});
+            player.render(0.5, 4096);
+            EXPECT_GT(Measure::rms(cut(player.outputs[0], 0.6, 0.7)), 0.01) << isReactivated;
+        }
+    }
+}
+
+TEST(EditionSound, ANoteAtTheEndOfABlockDoesNotSurviveTheHostsReset) {
+    EditionPlayer player(Edition::vantor1);
+    player.addEvent(250 / 48000.0, AMET_Note, 57.0f, 100.0f);
+    player.render(256 / 48000.0);
+    player.engine.resetForHost();
+    player.render(1.0);
+    EXPECT_LT(Measure::peak(cut(player.outputs[0], 0.5, 1.0)), 1e-3);
+}
+
+TEST(EditionSound, ASleepyVoiceWakesWithoutAThump) {
+    EditionPlayer player(Edition::vantor1);
+    player.set("Globals", "Sleepy", 1.0f);
+    player.set("AEnv", "Rel", 0.0f);
+    player.engine.resetForHost();
+    player.play({{1.0, 0.3, 69}, {4.0, 0.3, 69}});
+    player.render(2.0);
+    player.set("OscA", "SawOn", 0.0f);
+    player.set("OscA", "RectOn", 1.0f);
+    player.set("OscA", "PWidth", 10.0f);
+    player.render(2.5);
+    for (const double start : {1.0, 4.0}) {
+        const double offset = Measure::mean(cut(player.outputs[0], start, start + 0.05));
+        EXPECT_LT(std::abs(offset), 0.03) << start;
+    }
+}
+
+TEST(EditionSound, PlaysAtLowSampleRates) {
+    for (const double sampleRate : {6000.0, 8000.0, 9600.0}) {
+        for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {
+            EditionPlayer player(edition, sampleRate);
+            player.play({{0.1, 0.8, 45}});
+            player.render(1.0);
+            EXPECT_GT(Measure::rms(player.outputs[0]), 0.005) << sampleRate;
+            EXPECT_LT(Measure::peak(player.outputs[0]), 1.0) << sampleRate;
+        }
+    }
+}
+
 // Meant for ThreadSanitizer too: a user turns everything that restructures voices while they sound.
 TEST(EditionSound, IsRestructuredWhilePlaying) {
     EditionPlayer player(Edition::vantor5);

@@ -36,6 +36,19 @@ TEST(Wavefolder, FoldsInParabolicArchesUpToALimit) {
         EXPECT_NEAR(fold(input, numRipples), output, 2e-4) << numRipples << ' ' << input;
 }
 
+// How far the bias swings follows the signal's level, and must not tremble with it.
+TEST(Wavefolder, DoesNotBuzzBehindAQuietSignal) {
+    Player player;
+    player.set("Ripples", 3);
+    player.set("Folds", 0);
+    player.set("Bias", 100);
+    player.set("BiasMod", 3);
+    player.feed([](uint64_t) { return 0.001f; });
+    player.harness.render(3.0);
+    const Measure::Spectrum spectrum(player.left(), 48000.0);
+    EXPECT_LT(Measure::toDecibels(spectrum.strongest(200.0).amplitude), -60.0);
+}
+
 TEST(Wavefolder, SoundsAlikeWithFewAliasesAtEverySampleRate) {
     for (const float ripples : {0.0f, 1.0f, 3.0f}) {
         double reference = 0.0;

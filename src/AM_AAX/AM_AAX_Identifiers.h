@@ -1,0 +1,37 @@
+// The names and numbers under which AAX hosts know the effects and their parameters. Hosts store
+// them with their sessions.
+#pragma once
+
+#include "AM_STD/AM_Text.h"
+#include "AudioModulesFrame/description/AM_PluginDefinition.h"
+#include "PluginABI/aax_abi.h"
+
+#include <charconv>
+#include <string>
+#include <string_view>
+
+namespace AM_AAX {
+
+inline constexpr AAX_CTypeID manufacturerId = pluginCode("TVqz");
+inline constexpr AAX_CTypeID productId = pluginCode("Xk_1");  // of all editions
+inline constexpr AAX_CTypeID chunkId = pluginCode("tv-n");
+inline constexpr uint32_t chunkVersion = 1;
+inline constexpr char masterBypassId[] = "MasterBypassID";
+
+inline std::string makeEffectId(const PluginDefinition& definition) {
+    return AM_STD::toText("com.Tolvane.%s.aax.effect.id", definition.name);
+}
+
+inline std::string makeParameterId(int publishedIndex) {
+    return AM_STD::toText("%x", publishedIndex);
+}
+
+// The published index; negative for a text that is no hexadecimal number.
+inline int readParameterId(AAX_CParamID id) {
+    const std::string_view text = id ? id : "";
+    int index = -1;
+    const char* const end = text.data() + text.size();
+    return std::from_chars(text.data(), end, index, 16).ptr == end ? index : -1;
+}
+
+}  // namespace AM_AAX

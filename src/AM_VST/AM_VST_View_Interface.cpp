@@ -1,0 +1,144 @@
+#include "AM_VST/AM_VST_View_Interface.h"
+
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/hosts/HostParameters.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+struct HostKey {
+    intptr_t virtualKey;
+    char32_t key;
+};
+constexpr HostKey hostKeys[] = {
+    {Vst2::KeyReturn, AM_Key::enter},
+    {Vst2::KeyEscape, AM_Key::escape},
+    {Vst2::KeyLeft, AM_Key::left},
+    {Vst2::KeyUp, AM_Key::up},
+    {Vst2::KeyRight, AM_Key::right},
+    {Vst2::KeyDown, AM_Key::down},
+    {Vst2::KeyDelete, AM_Key::backspace},
+    {Vst2::KeyF1, AM_Key::f1},
+    {Vst2::KeyF2, AM_Key::f2},
+    {Vst2::KeyF3, AM_Key::f3},
+    {Vst2::KeyF4, AM_Key::f4},
+    {Vst2::KeyF5, AM_Key::f5},
+};
+
+AM_HostCalls makeVst2Calls(const AM_VST_View_Interface::HostCall& callHost) {
+    const auto tell = [callHost](Vst2::HostOpcode opcode, const ParamInfo& info, double value) {
+        callHost(opcode, info.publishedIndex, 0, nullptr, static_cast<float>(value));
+    };
+    return {[=](const ParamInfo& info) { tell(Vst2::BeginEdit, info, 0.0); },
+            [=](const ParamInfo& info, float value) {
+                tell(Vst2::Automate, info, HostParameters::toNormalized(info, value));
+            },
+            [=](const ParamInfo& info) { tell(Vst2::EndEdit, info, 0.0); }};
+}
+
+}  // namespace
+
+AM_VST_View_Interface::AM_VST_View_Interface(AM_AudioMan& engine, const HostCall& callHost)
+    : AM_Hosted_View_Interface(engine, makeVst2Calls(callHost)), callHost_(callHost) {}
+
+std::optional<intptr_t> AM_VST_View_Interface::dispatch(int32_t opcode, int32_t index,
+                                                        intptr_t value, void* data, float option) {
+    switch (opcode) {
+        case Vst2::OpenEditor:
+            return openIn(reinterpret_cast<AM_NativeWindow>(data));
+        case Vst2::CloseEditor:
+            close();
+            return 0;
+        case Vst2::GetEditorRect:
+            return tellRect(data);
+        case Vst2::EditorIdle:
+            idle();
+            return 0;
+        case Vst2::EditorKeyDown:
+            return onKeyDown(index, value);
+        case Vst2::VendorSpecific:
+            if (index == Vst2::wheelCallIndex && value == Vst2::wheelCallValue)
+                return onWheel(option);
+            return {};
+        default:
+            return {};
+    }
+}
+
+bool AM_VST_View_Interface::openIn(AM_NativeWindow parent) {
+    open();
+    showInitialName();
+    if (!attach(parent)) {
+        close();
+        return false;
+    }
+    sizeWindow();
+    return true;
+}
+
+void AM_VST_View_Interface::showInitialName() {
+    constexpr std::string_view unnamed = "initialize";
+    const AM_EditorScope scope(getAudioMan());
+    std::array<char, 128> name{};
+    getAudioMan()->getPresetName(name.data(), name.size());
+    if (name.data() == unnamed)
+        externSetPresetName(unnamed);
+}
+
+void AM_VST_View_Interface::nativePresetChanged(std::string_view name) {
+    AM_Hosted_View_Interface::nativePresetChanged(name);
+    getAudioMan()->setPresetName(name);
+}
+
+// ---- input -------------------------------------------------------------------------------------
+
+bool AM_VST_View_Interface::onKeyDown(int32_t character, intptr_t virtualKey) {
+    if (virtualKey > Vst2::LastVirtualKey)
+        return character > 0 && handleKey(static_cast<char32_t>(character), 0);
+    const HostKey* const known = std::ranges::find(hostKeys, virtualKey, &HostKey::virtualKey);
+    return known != std::end(hostKeys) && handleKey(known->key, 0);
+}
+
+bool AM_VST_View_Interface::onWheel(float distance) {
+    return withEditor([=](AM_Editor& editor) { editor.handleWheel(distance > 0.0f ? 1 : -1); });
+}
+
+// ---- size --------------------------------------------------------------------------------------
+
+bool AM_VST_View_Interface::tellRect(void* answer) {
+    if (!answer)
+        return false;
+    if (const std::optional<AM_EditorSize> size = getSize())
+        rect_ = {0, 0, static_cast<int16_t>(size->height), static_cast<int16_t>(size->width)};
+    *static_cast<Vst2::EditorRect**>(answer) = &rect_;
+    return true;
+}
+
+// Hosts resize their widgets on the thread that asks, so the request waits for theirs.
+void AM_VST_View_Interface::askHostForSize(AM_EditorSize) {
+    if (hostIdles_)
+        sizeIsDue_ = true;
+    else
+        sizeWindow();
+}
+
+void AM_VST_View_Interface::idle() {
+    hostIdles_ = true;
+    if (sizeIsDue_.exchange(false))
+        sizeWindow();
+}
+
+void AM_VST_View_Interface::sizeWindow() {
+    const std::optional<AM_EditorSize> size = getSize();
+    if (!size)
+        return;
+    // Some hosts do it without saying that they can.
+    if (callHost_(Vst2::SizeWindow, size->width, size->height, nullptr, 0.0f) > 0)
+        return;
+    char ability[] = "sizeWindow";
+    if (callHost_(Vst2::HostCanDo, 0, 0, ability, 0.0f) <= 0)
+        withEditor(
+            [&](AM_Editor& editor) { editor.setSizeWithWrappers(size->width, size->height); });
+}

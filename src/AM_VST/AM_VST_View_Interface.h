@@ -1,0 +1,41 @@
+// The editor as a VST 2 host opens it, and the way of its edits to that host.
+#pragma once
+
+#include "AM_View/editor/AM_Hosted_View_Interface.h"
+#include "PluginABI/vst2_abi.h"
+
+#include <atomic>
+#include <functional>
+#include <optional>
+
+// The host's calls come on its own threads, the editor's events and ticks on the engine's.
+class AM_VST_View_Interface final : public AM_Hosted_View_Interface {
+public:
+    using HostCall = std::function<intptr_t(Vst2::HostOpcode opcode, int32_t index, intptr_t value,
+                                            void* data, float option)>;
+
+    AM_VST_View_Interface(AM_AudioMan& engine, const HostCall& callHost);
+
+    // One of the host's numbered calls; nothing when it isn't for the editor. No lock is held.
+    std::optional<intptr_t> dispatch(int32_t opcode, int32_t index, intptr_t value, void* data,
+                                     float option);
+
+    const char* getPresetExtension() const override { return "fxp"; }
+    bool supportsNKSFormats() const override { return true; }
+    void nativePresetChanged(std::string_view name) override;
+
+private:
+    bool openIn(AM_NativeWindow parent);
+    void showInitialName();
+    bool tellRect(void* answer);
+    bool onKeyDown(int32_t character, intptr_t virtualKey);
+    bool onWheel(float distance);
+    void idle();
+    void askHostForSize(AM_EditorSize size) override;
+    void sizeWindow();
+
+    const HostCall callHost_;
+    Vst2::EditorRect rect_{};  // the host reads it after it has asked
+    std::atomic<bool> hostIdles_{false};
+    std::atomic<bool> sizeIsDue_{false};
+};

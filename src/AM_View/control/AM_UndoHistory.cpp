@@ -1,0 +1,73 @@
+#include "AM_View/core/AM_UndoHistory.h"
+
+#include <utility>
+
+namespace {
+
+// In the order in which they were added.
+template <typename Visit>
+void forEachUndoRecord(AM_UndoObject& record, const Visit& visit) {
+    visit(record);
+    for (AM_UndoObject& child : record.children<AM_UndoObject>())
+        forEachUndoRecord(child, visit);
+}
+
+}  // namespace
+
+void AM_UndoHistory::add(std::unique_ptr<AM_UndoObject> record) {
+    forEachUndoRecord(*record, [](AM_UndoObject& each) { each.prepare(); });
+    if (pending_)
+        pending_->adopt(std::move(record));
+    else
+        pending_ = std::move(record);
+}
+
+void AM_UndoHistory::commit() {
+    isKeyGroupOpen_ = isWheelGroupOpen_ = false;
+    std::unique_ptr<AM_UndoObject> step = std::move(pending_);
+    if (!step)
+        return;
+    bool hasChanged = false;
+    forEachUndoRecord(*step, [&](AM_UndoObject& record) { hasChanged |= record.captureAfter(); });
+    if (!hasChanged)
+        return;
+
+    steps_.resize(numDone_);
+    steps_.push_back(std::move(step));
+    if (steps_.size() > maximumSteps)
+        steps_.pop_front();
+    numDone_ = steps_.size();
+}
+
+// Both keep the step alive: what it sets off may change the history.
+void AM_UndoHistory::undo() {
+    if (numDone_ == 0)
+        return;
+    const std::shared_ptr<AM_UndoObject> step = steps_[--numDone_];
+    forEachUndoRecord(*step, [](AM_UndoObject& record) {
+        record.undo();
+        record.setActive(false);
+    });
+}
+
+void AM_UndoHistory::redo() {
+    if (numDone_ == steps_.size())
+        return;
+    const std::shared_ptr<AM_UndoObject> step = steps_[numDone_++];
+    forEachUndoRecord(*step, [](AM_UndoObject& record) {
+        record.redo();
+        record.setActive(true);
+    });
+}
+
+void AM_UndoHistory::clear() {
+    std::exchange(*this, {});
+}
+
+AM_UndoObject* AM_UndoHistory::getUndoStep() const {
+    return numDone_ > 0 ? steps_[numDone_ - 1].get() : nullptr;
+}
+
+AM_UndoObject* AM_UndoHistory::getRedoStep() const {
+    return numDone_ < steps_.size() ? steps_[numDone_].get() : nullptr;
+}

@@ -1,0 +1,157 @@
+// Presses and wheel steps as gestures: the host hears their begin and end, and each is one undo
+// step.
+#include "AM_View/control/AM_ValueEntry.h"
+#include "AM_View/core/AM_UndoHistory.h"
+#include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewControl_Undo.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_View_Interface.h"
+
+namespace {
+
+bool hasValueUndo(const AM_Port& port) {
+    return port.parameter && port.parameter->kind != ParamKind::meter &&
+           !port.hasFlag(ParamFlag::noWheel);
+}
+
+}  // namespace
+
+bool AM_ViewControl::pushParameterUndo(int number) {
+    const AM_Port* port = getPort(number);
+    if (!port || !hasValueUndo(*port) || port->hasFlag(ParamFlag::undoesWholeState))
+        return false;
+    viewMan_.addUndoObject(std::make_unique<AM_ViewControl_ParameterUndoPort>(
+        viewMan_, "Change Parameter", number, *this));
+    return true;
+}
+
+// The port may be bound anew before the gesture ends, so the parameter is noted.
+void AM_ViewControl::beginHostGesture(const ParamInfo& parameter) {
+    const int index = static_cast<int>(parameter.ParamID);
+    if (std::ranges::count(hostGestures_, index) > 0)
+        return;
+    hostGestures_.push_back(index);
+    viewInterface().notifyHostParameterChange(index, true);
+}
+
+void AM_ViewControl::endHostGestures() {
+    for (const int index : std::exchange(hostGestures_, {}))
+        viewInterface().notifyHostParameterChange(index, false);
+}
+
+// ---- Presses ----
+
+bool AM_ViewControl::trackMouseDown(vec2 point, unsigned modifiers) {
+    AM_ValueEntry::forget();
+    mouseDownPoint_ = point;
+    mouseModifiers_ = modifiers;
+    return isEditMode() ? beginEditGesture(point, modifiers) : beginPlayGesture(point, modifiers);
+}
+
+bool AM_ViewControl::beginPlayGesture(vec2 point, unsigned modifiers) {
+    isMouseGestureActive_ = true;
+    for (const AM_Port& port : ports_) {
+        if (port.hasFlag(ParamFlag::automatable))
+            beginHostGesture(*port.parameter);
+        if (port.hasFlag(ParamFlag::undoesWholeState)) {
+            viewMan_.addUndoObject(std::make_unique<AM_ViewControl_StateUndo>(viewMan_));
+            break;
+        }
+        pushParameterUndo(port.number);
+    }
+    if (!isEnabled_)
+        return true;
+
+    const AM_ControlRef<> self(this);  // the press may open a menu, and anything happens meanwhile
+    const bool isTracked = mouseDown(point, modifiers);
+    if (self && !isTracked)
+        endPlayGesture();
+    return self && isTracked;
+}
+
+void AM_ViewControl::endPlayGesture() {
+    endHostGestures();
+    isMouseGestureActive_ = false;
+    viewMan_.commitUndoStep();
+}
+
+void AM_ViewControl::trackMouseDrag(vec2 point) {
+    if (isEditMode())
+        dragEditGesture(point);
+    else if (isEnabled_)
+        mouseDrag(point);
+}
+
+void AM_ViewControl::trackMouseUp(vec2 point) {
+    setStateBits(ControlState::dragged, false);
+    if (isEditMode() && !isMouseGestureActive_)
+        return;
+    const AM_ControlRef<> self(this);
+    if (isEnabled_)
+        mouseUp(point);
+    if (self)
+        endPlayGesture();
+}
+
+void AM_ViewControl::abandonPress() {
+    cancelTracking();
+    setStateBits(ControlState::dragged, false);
+    endPlayGesture();
+}
+
+void AM_ViewControl::trackDoubleClick(vec2 point, unsigned modifiers) {
+    if (!isEnabled_)
+        return;
+    const AM_ControlRef<> self(this);
+    isDoubleClickActive_ = true;
+    mouseDoubleClick(point, modifiers);
+    if (self)
+        isDoubleClickActive_ = false;
+}
+
+// ---- The wheel ----
+
+void AM_ViewControl::mouseWheel(int step, unsigned modifiers) {
+    if (AM_ViewControl* parent = getParentControl())
+        parent->mouseWheel(step, modifiers);
+}
+
+void AM_ViewControl::beginWheelGesture() {
+    isWheelGestureActive_ = true;
+    if (isMouseGestureActive_ || !wantsWheelGestures_)
+        return;
+    viewMan_.commitUndoStep();  // a run of keys ends here
+    for (const AM_Port& port : ports_) {
+        if (port.parameter)
+            beginHostGesture(*port.parameter);
+        if (hasValueUndo(port))
+            viewMan_.addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
+                viewMan_, "Wheel Parameter", *port.parameter, this));
+    }
+    viewMan_.getUndoHistory().openWheelGroup();
+}
+
+void AM_ViewControl::endWheelGesture() {
+    const bool wasActive = std::exchange(isWheelGestureActive_, false);
+    if (!wasActive || !wantsWheelGestures_ || isMouseGestureActive_)
+        return;
+    endHostGestures();
+    viewMan_.commitUndoStep();
+}
+
+// ---- Keys ----
+
+bool AM_ViewControl::dispatchKeyEvent(char32_t key, unsigned modifiers) {
+    return isEnabled_ && handleKeyEvent(key, modifiers);
+}
+
+bool AM_ViewControl::handleKeyEvent(char32_t key, unsigned modifiers) {
+    return AM_ValueEntry::handleKey(*this, key, modifiers);
+}
+
+bool AM_ViewControl::isValueEditableByText() const {
+    const AM_Port* port = getPort(0);
+    return !isPane_ && port && port->isBoundTo(PortKind::typeable) &&
+           !port->hasFlag(ParamFlag::readOnly) &&
+           port->parameter->minValue != port->parameter->maxValue && viewMan_.isKeyControlEnabled();
+}

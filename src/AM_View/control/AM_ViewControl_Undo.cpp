@@ -1,0 +1,127 @@
+#include "AM_View/core/AM_ViewControl_Undo.h"
+
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/core/iPresetList.h"
+
+// ---- A parameter ----
+
+AM_ViewControl_ParameterUndo::AM_ViewControl_ParameterUndo(AM_ViewMan& viewMan,
+                                                           std::string_view name,
+                                                           const ParamInfo& parameter,
+                                                           AM_ViewControl* control)
+    : AM_UndoObject(name),
+      viewInterface_(viewMan.getViewInterface()),
+      parameter_(parameter),
+      control_(control),
+      before_(read()) {}
+
+AM_ViewControl_ParameterUndo::Value AM_ViewControl_ParameterUndo::read() const {
+    const AM_PortValue value =
+        viewInterface_.getParameterValuePointer(static_cast<int>(parameter_.ParamID));
+    return {value.number(), {value.bytes().begin(), value.bytes().end()}};
+}
+
+bool AM_ViewControl_ParameterUndo::captureAfter() {
+    after_ = read();
+    return after_ != before_;
+}
+
+// A press notes all ports of its control: those that it left alone are neither set nor shown.
+void AM_ViewControl_ParameterUndo::restore(const Value& value) {
+    if (after_ == before_)
+        return;
+    const int index = static_cast<int>(parameter_.ParamID);
+    if (parameter_.kind == ParamKind::complex)
+        viewInterface_.view_setParameter(index, AM_PortValue::block(value.bytes));
+    else if (parameter_.kind != ParamKind::meter)
+        viewInterface_.view_setParameter(index, value.number);
+    if (control_)
+        control_->requestReveal();
+}
+
+// ---- The whole sound ----
+
+AM_ViewControl_StateUndo::AM_ViewControl_StateUndo(AM_ViewMan& viewMan, std::string_view name)
+    : AM_UndoObject(name), viewMan_(viewMan), before_(capture()) {}
+
+AM_ViewControl_StateUndo::Snapshot AM_ViewControl_StateUndo::capture() const {
+    AM_View_Interface& engine = viewMan_.getViewInterface();
+    Snapshot snapshot;
+    snapshot.state = engine.getModuleStateInfo(mainPresetListName);
+    if (const iPresetList* presets = engine.findModule(mainPresetListName)) {
+        snapshot.presetName = presets->getCurrentName();
+        snapshot.presetExtension = presets->getCurrentExtension();
+    }
+    return snapshot;
+}
+
+bool AM_ViewControl_StateUndo::captureAfter() {
+    after_ = capture();
+    return !after_.state.empty();
+}
+
+void AM_ViewControl_StateUndo::restore(const Snapshot& snapshot) {
+    AM_View_Interface& engine = viewMan_.getViewInterface();
+    engine.setModuleStateInfo(snapshot.state, mainPresetListName);
+    if (iPresetList* presets = engine.findModule(mainPresetListName))
+        presets->setCurrentPresetName(snapshot.presetName, snapshot.presetExtension);
+    viewMan_.requestRefreshAll();
+}
+
+// ---- A control's bounds ----
+
+AM_ViewControl_BoundsUndo::AM_ViewControl_BoundsUndo(AM_ViewControl& control, std::string_view name,
+                                                     bool resizes)
+    : AM_UndoObject(name), control_(&control), resizes_(resizes), before_(control.getBounds()) {}
+
+bool AM_ViewControl_BoundsUndo::captureAfter() {
+    after_ = control_ ? control_->getBounds() : before_;
+    return after_ != before_;
+}
+
+void AM_ViewControl_BoundsUndo::restore(const AM_Rect& bounds) {
+    if (!control_)
+        return;
+    const AM_Rect now = control_->getBounds();
+    if (resizes_)
+        control_->growBy({now.x - bounds.x, now.y - bounds.y, bounds.right() - now.right(),
+                          bounds.bottom() - now.bottom()});
+    else
+        control_->moveTo(bounds.position());
+}
+
+// ---- A deleted control ----
+
+AM_ViewControl_DeleteUndo::AM_ViewControl_DeleteUndo(std::string_view name, AM_ViewControl& control)
+    : AM_UndoObject(name),
+      control_(&control),
+      parent_(control.getParentControl()),
+      previous_(control.getPreviousControl()) {}
+
+bool AM_ViewControl_DeleteUndo::captureAfter() {
+    redo();
+    return removed_ != nullptr;
+}
+
+void AM_ViewControl_DeleteUndo::redo() {
+    if (!control_ || !control_->getParent())
+        return;
+    wasVisible_ = control_->isVisible(false);
+    control_->setVisibleForLayer(false);
+    control_->setDisposed(true);
+    removed_ = control_->detach();
+}
+
+void AM_ViewControl_DeleteUndo::undo() {
+    if (!removed_ || !parent_)
+        return;
+    const bool followsSibling = previous_ && previous_->getParent() == parent_;
+    AM_Tree* successor = followsSibling ? previous_->getNextSibling() : parent_->getFirstChild();
+    AM_ViewControl& control = parent_->adopt(std::move(removed_));
+    if (successor)
+        control.moveBefore(&control, successor);
+    control.setDisposed(false);
+    control.setVisibleForLayer(wasVisible_);
+    control.viewMan().registerControl(control, parent_);
+}

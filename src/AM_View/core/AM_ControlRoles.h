@@ -1,0 +1,46 @@
+// What the GUI manager asks of some controls, whose classes it doesn't know.
+#pragma once
+
+#include "AudioModulesFrame/basics/AM_Types.h"
+
+#include <string_view>
+
+class AM_ViewControl;
+
+// The key "p" goes to the selector of the list "Presets".
+class iPresetSelector {
+public:
+    virtual std::string_view getModuleName() const = 0;
+
+protected:
+    ~iPresetSelector() = default;
+};
+
+// The GUI editor's outline, "*i*TreeView", follows the selection.
+class iControlOutline {
+public:
+    virtual void showChildrenOf(AM_ViewControl& parent) = 0;
+
+protected:
+    ~iControlOutline() = default;
+};
+
+// A button that opens a web address, as on the pane that stands in for a skin.
+class iLinkButton {
+public:
+    virtual void makeLink(std::string_view address, float fontSize) = 0;
+
+protected:
+    ~iLinkButton() = default;
+};
+
+// A field of the GUI editor's tools that edits somebody's number, such as "*i*CloneMode".
+class iIntegerField {
+public:
+    // The target lives as long as the owner; without one, as long as the editor.
+    virtual void bindInteger(AM_ViewControl* owner, std::string_view label, int32_t& target,
+                             ValueNames names, int32_t minimum, int32_t maximum) = 0;
+
+protected:
+    ~iIntegerField() = default;
+};

@@ -1,0 +1,39 @@
+// Records whose texts cannot break them.
+#include "AM_View/drawing/AM_ScriptOutput.h"
+
+#include "AM_STD/AM_Text.h"
+
+#include <ostream>
+#include <vector>
+
+namespace {
+
+std::string withoutDelimiters(std::string_view text) {
+    std::string safe;
+    for (const char character : text) {
+        if (character == '\'') {
+            safe += "\u2019";
+        } else if (safe.ends_with('/') && (character == '/' || character == '*')) {
+            // Even between quotes these two would start a comment.
+            safe += {' ', character};
+        } else {
+            safe += character == '\n' || character == '\r' ? ' ' : character;
+        }
+    }
+    return safe;
+}
+
+}  // namespace
+
+void printRecordArguments(std::ostream& script, std::string_view pattern,
+                          AM_STD::Arguments arguments) {
+    std::vector<std::string> texts(arguments.size());
+    std::vector<AM_STD::Argument> safe(arguments.begin(), arguments.end());
+    for (std::size_t i = 0; i < safe.size(); ++i) {
+        if (safe[i].kind() == AM_STD::Argument::Kind::text) {
+            texts[i] = withoutDelimiters(safe[i].text());
+            safe[i] = AM_STD::Argument(texts[i]);
+        }
+    }
+    script << AM_STD::printText(pattern, safe);
+}

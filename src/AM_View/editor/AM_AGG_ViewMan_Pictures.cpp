@@ -1,0 +1,70 @@
+// Makes graphics of the files in a skin's folder of images.
+//
+//   Images/<picture>                         of no group
+//   Images/Controls/<picture>                of the group that the folder is named after
+//   Images/Animations/<strip>/<frame>        one graphic for the strip; "Stickers" likewise
+#include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_View/editor/AM_AGG_ViewMan.h"
+#include "AM_View/graphics/AM_GraphicFactory.h"
+#include "AM_View/graphics/AM_MultiFrameGraphic.h"
+
+namespace {
+
+class PictureScan {
+public:
+    PictureScan(AM_ViewMan& viewMan, uint32_t theme)
+        : viewMan_(viewMan), theme_(static_cast<int>(theme)) {}
+
+    void scanFolder(const std::filesystem::path& folder, AM_GraphicPath group, int depth) {
+        const bool holdsStrips = depth == 1 && (group == AM_GraphicPath::animations ||
+                                                group == AM_GraphicPath::stickers);
+        for (const std::filesystem::path& entry : AM_FilesystemSupport::list(folder, true, true)) {
+            std::error_code error;
+            if (!std::filesystem::is_directory(entry, error)) {
+                if (auto picture = makePicture(entry, group))
+                    viewMan_.registerGraphic(std::move(picture));
+            } else if (holdsStrips) {
+                scanStrip(entry, group);
+            } else if (depth < maximumDepth) {
+                scanFolder(entry, groupOf(entry), depth + 1);
+            }
+        }
+    }
+
+private:
+    static constexpr int maximumDepth = 4;  // links may lead in a circle
+
+    static AM_GraphicPath groupOf(const std::filesystem::path& folder) {
+        return static_cast<AM_GraphicPath>(AM_ViewMan::findGraphicPath(folder.filename().string()));
+    }
+
+    void scanStrip(const std::filesystem::path& folder, AM_GraphicPath group) {
+        auto strip = std::make_unique<AM_MultiFrameGraphic>(&viewMan_, theme_);
+        strip->setName(folder.filename().string());
+        strip->setPath(group);
+        for (const std::filesystem::path& file : AM_FilesystemSupport::list(folder, false, true)) {
+            if (auto frame = makePicture(file, group))
+                strip->adopt(std::move(frame));
+        }
+        viewMan_.registerGraphic(std::move(strip));
+    }
+
+    std::unique_ptr<AM_Graphic> makePicture(const std::filesystem::path& file,
+                                            AM_GraphicPath group) {
+        std::unique_ptr<AM_Graphic> picture = createGraphicFromFile(file, &viewMan_, theme_);
+        if (picture)
+            picture->setPath(group);
+        return picture;
+    }
+
+    AM_ViewMan& viewMan_;
+    int theme_;
+};
+
+}  // namespace
+
+void AM_AGG_ViewMan::scanPictures(const path& folder, uint32_t theme) {
+    std::error_code error;
+    if (std::filesystem::is_directory(folder, error))
+        PictureScan(*this, theme).scanFolder(folder, AM_GraphicPath::none, 0);
+}

@@ -1,0 +1,156 @@
+#include "AM_View/editor/AM_Base_View_Interface.h"
+
+#include "AM_View/interface/AM_EditorScope.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_InterCom.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
+
+namespace {
+
+// While one lives, states are those of one module. The host must not save one meanwhile, so it
+// holds the locks.
+class ModuleSelection {
+public:
+    ModuleSelection(AM_AudioMan& engine, uint32_t moduleId)
+        : scope_(&engine), parameters_(*engine.getParaMan()) {
+        engine.applyWaitingChanges();  // a program that waits is for the whole instance
+        parameters_.setCoreValue(CoreParameter::selectedModule, static_cast<float>(moduleId));
+    }
+    ~ModuleSelection() { parameters_.setCoreValue(CoreParameter::selectedModule, 0.0f); }
+
+private:
+    const AM_EditorScope scope_;
+    AM_ParaMan& parameters_;
+};
+
+}  // namespace
+
+AM_Base_View_Interface::AM_Base_View_Interface(AM_AudioMan& engine, AM_HostCalls host)
+    : engine_(engine), edits_(std::move(host)) {}
+
+void AM_Base_View_Interface::setViewMan(AM_ViewMan* viewMan) {
+    edits_.releaseAll();
+    AM_View_Interface::setViewMan(viewMan);
+}
+
+ProcessDescription AM_Base_View_Interface::getPluginInfo() const {
+    return engine_.getProcessDescription();
+}
+
+uint32_t AM_Base_View_Interface::getPluginId() const {
+    return engine_.getPluginId();
+}
+
+// ---- reading -----------------------------------------------------------------------------------
+
+AM_PortValue AM_Base_View_Interface::getParameterValuePointer(int index) const {
+    const ParamInfo* const info = getParamInfo(index);
+    if (!info)
+        return {};
+    if (info->kind != ParamKind::complex)
+        return engine_.getParameterValue(index, false);
+    return mayRead(*info) ? copyBlock(*info) : AM_PortValue();
+}
+
+// The counter is the audio thread's, and reading a queue takes an entry away.
+bool AM_Base_View_Interface::mayRead(const ParamInfo& info) const {
+    const AM_ParaMan& parameters = *engine_.getParaMan();
+    const auto index = static_cast<int32_t>(info.ParamID);
+    return index != parameters.getCoreIndex(CoreParameter::subBlockCounter) &&
+           index != parameters.getCoreIndex(CoreParameter::updatedComplex) &&
+           engine_.getModuleByIndex(info.moduleID) != engine_.getInterCom();
+}
+
+AM_PortValue AM_Base_View_Interface::copyBlock(const ParamInfo& info) const {
+    const AM_EditorScope scope(&engine_);
+    const auto index = static_cast<int>(info.ParamID);
+    const std::span<const std::byte> block = engine_.getParaMan()->getParameterValueComplex(index);
+    if (block.empty())
+        return {};
+    std::vector<std::byte>& copy = copies_[index];
+    copy.assign(block.begin(), block.end());
+    return AM_PortValue::block(copy);
+}
+
+AM_View_Interface::ValueString AM_Base_View_Interface::getParameterString(int index,
+                                                                          AM_ParamValue value,
+                                                                          TextFlags flags) const {
+    return engine_.getValueString(index, value, flags);
+}
+
+AM_View_Interface::ValueString AM_Base_View_Interface::getParameterStringWithUnit(
+    int index, AM_ParamValue value, int conversion, TextFlags flags) const {
+    return engine_.getValueStringShortForValue(index, value, conversion, flags);
+}
+
+std::vector<std::string> AM_Base_View_Interface::takeMessages() {
+    return engine_.getInterCom()->takeMessages();
+}
+
+std::vector<int> AM_Base_View_Interface::takeChangedBlocks() {
+    std::vector<int> indices;
+    while (const int index = engine_.getParaMan()->takeComplexUpdate())
+        indices.push_back(index);
+    return indices;
+}
+
+// ---- edits -------------------------------------------------------------------------------------
+
+// With a scope of its own, since a preference that changes in one editor reaches all.
+void AM_Base_View_Interface::view_setParameter(int index, const AM_PortValue& value) {
+    const AM_EditorScope scope(&engine_);
+    if (const ParamInfo* const info = value ? getParamInfo(index) : nullptr) {
+        if ((info->kind == ParamKind::complex) == value.isNumber())
+            return;
+        if (value.isNumber())
+            writeNumber(*info, value.number());
+        else
+            writeBlock(*info, value);
+    }
+    AM_View_Interface::view_setParameter(index, value);
+}
+
+void AM_Base_View_Interface::writeNumber(const ParamInfo& info, float value) {
+    const auto index = static_cast<int>(info.ParamID);
+    engine_.setParameterValue(index, value, false);
+    edits_.edit(info, engine_.getParameterValue(index, false));
+}
+
+void AM_Base_View_Interface::writeBlock(const ParamInfo& info, const AM_PortValue& value) {
+    const auto write = [&](const void* data, size_t size) {
+        if (size > 0)  // which would stand for the whole parameter
+            engine_.setParameterValueComplex(static_cast<int>(info.ParamID), data,
+                                             static_cast<uint32_t>(size));
+    };
+    if (info.complexType == ComplexType::text) {
+        const std::string text(cutToFit(info, value.text()));
+        write(text.c_str(), text.size() + 1);
+    } else {
+        write(value.bytes().data(), value.bytes().size());
+    }
+}
+
+void AM_Base_View_Interface::notifyHostParameterChange(int index, bool begins) {
+    const AM_EditorScope scope(&engine_);
+    if (const ParamInfo* const info = getParamInfo(index))
+        edits_.hold(*info, begins);
+}
+
+// ---- states ------------------------------------------------------------------------------------
+
+uint32_t AM_Base_View_Interface::countLoads() const {
+    return engine_.getParaMan()->countLoads();
+}
+
+std::string AM_Base_View_Interface::readState(uint32_t moduleId) {
+    const ModuleSelection selection(engine_, moduleId);
+    return engine_.getStateInfo();
+}
+
+bool AM_Base_View_Interface::loadState(std::string_view state, uint32_t moduleId) {
+    const ModuleSelection selection(engine_, moduleId);
+    if (!engine_.setStateInfo(state, LoadMode::preset))
+        return false;
+    engine_.sendHostNotification(AM_HostNotification::valuesChanged, 0);
+    return true;
+}

@@ -1,0 +1,131 @@
+// Mouse, keys, focus and ticks of the editor's window.
+#include "AM_View/editor/AM_EditorWindow.h"
+
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/dialogs/AM_Modal.h"
+
+#include <stdexcept>
+#include <utility>
+
+namespace {
+
+constexpr int slowestTickRate = 25;  // Hz
+constexpr int fastestTickRate = 360;
+
+std::unique_ptr<AM_Window> requireWindow(std::unique_ptr<AM_Window> window) {
+    if (!window)
+        throw std::runtime_error("the host's window doesn't exist");
+    return window;
+}
+
+}  // namespace
+
+AM_EditorWindow::AM_EditorWindow(int width, int height, AM_Display& display, AM_NativeWindow parent,
+                                 AM_ViewMan& viewMan)
+    : display_(display),
+      viewMan_(viewMan),
+      window_(requireWindow(display.createChild(parent, width, height, *this))),
+      drags_(display, *window_, viewMan),
+      tickMilliseconds_(1000 /
+                        std::clamp(window_->refreshRate(), slowestTickRate, fastestTickRate)),
+      lastTickTime_(viewMan.getTime()),
+      timer_(display.startTimer(tickMilliseconds_, [this] { tick(); })) {
+    viewMan_.attachWindow(&display_, window_.get());
+    display_.clipboard().setWaiter([&modal = viewMan.getModal()](const auto& isDone) {
+        if (!modal.canWait())
+            return false;
+        modal.waitUntil(isDone);
+        return true;
+    });
+}
+
+AM_EditorWindow::~AM_EditorWindow() {
+    viewMan_.cancelPrompts();
+    drags_.cancel();
+    viewMan_.cancelMouseGestures();
+    display_.clipboard().setWaiter(nullptr);
+    viewMan_.attachWindow(nullptr, nullptr);
+}
+
+bool AM_EditorWindow::pressed(vec2 point, unsigned modifiers) {
+    AM_Modal& modal = viewMan_.getModal();
+    if (!modal.isWaiting()) {
+        drags_.cancel();
+        window_->takeFocus();
+    }
+    return modal.ask([=, this] { return viewMan_.handleMouseDown(point, modifiers); }, false);
+}
+
+bool AM_EditorWindow::moved(vec2 point, bool buttonDown) {
+    viewMan_.getModal().run([=, this] {
+        if (!drags_.followsPointer() && viewMan_.handleMouseDrag(point))
+            drags_.begin();
+        if (drags_.followsPointer())
+            drags_.moveTo(point);
+    });
+    // Where a busy host delays the timer, a drag still shows; more pictures than the monitor's
+    // would only cost time.
+    const std::int64_t overdue = 2 * tickMilliseconds_ * std::int64_t{1'000'000};
+    if (buttonDown && viewMan_.getTime() - lastTickTime_ > overdue)
+        tick();
+    return drags_.followsPointer();
+}
+
+void AM_EditorWindow::released(vec2 point) {
+    viewMan_.getModal().run([=, this] {
+        if (drags_.followsPointer())
+            drags_.dropAt(point);
+        else
+            viewMan_.handleMouseUp(point);
+    });
+    tick();
+}
+
+// The wheel takes no focus: it also turns over windows in the background.
+void AM_EditorWindow::wheel(vec2 point, unsigned modifiers, int step) {
+    if (!drags_.followsPointer())
+        viewMan_.getModal().run([=, this] { viewMan_.handleMouseWheel(point, modifiers, step); });
+}
+
+bool AM_EditorWindow::key(char32_t code, unsigned modifiers) {
+    if (drags_.followsPointer() && code == AM_Key::escape) {
+        drags_.cancel();
+        return true;
+    }
+    // A text field tells Home from '$'; controls don't.
+    if (!viewMan_.isModalWindowActive())
+        code = static_cast<char32_t>(AM_Key::toControlCode(code, modifiers));
+    return code != 0 && viewMan_.getModal().ask(
+                            [=, this] { return viewMan_.handleKeyEvent(code, modifiers); }, true);
+}
+
+void AM_EditorWindow::exposed() {
+    viewMan_.presentAll();
+}
+
+// Another instance may have changed the presets meanwhile.
+void AM_EditorWindow::focusChanged(bool hasFocus) {
+    iPresetList* presets = viewMan_.getViewInterface().findModule(mainPresetListName);
+    if (hasFocus && presets && !viewMan_.getModal().isWaiting())
+        presets->checkSharedDatabase();
+}
+
+void AM_EditorWindow::pointerLeft() {
+    viewMan_.getModal().run([this] { viewMan_.handleMouseLeave(); });
+}
+
+void AM_EditorWindow::tick() {
+    wasModal_ |= viewMan_.isModalWindowActive();
+    drags_.tick();
+    viewMan_.timer();
+    lastTickTime_ = viewMan_.getTime();
+    if (!viewMan_.isModalWindowActive() && std::exchange(wasModal_, false))
+        catchUpWithPointer();
+}
+
+// The release of a press that opened a menu or a dialog went there.
+void AM_EditorWindow::catchUpWithPointer() {
+    if (viewMan_.isTracking() && !drags_.isBusy() && !window_->isButtonDown())
+        viewMan_.getModal().run([this] { viewMan_.handleMouseUp(window_->pointer()); });
+}

@@ -1,0 +1,135 @@
+// The keys of the GUI editor: they move and delete the selection, and show its tools.
+#include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_ControlRoles.h"
+#include "AM_View/core/AM_UndoHistory.h"
+#include "AM_View/core/AM_ViewNames.h"
+#include "AM_View/manager/AM_ViewMan_State.h"
+#include "Platform/AM_Input.h"
+
+namespace {
+
+struct ToolPanel {
+    char32_t key;
+    const char* name;
+    bool bindsFields = false;  // to the root view's values, whenever it is shown
+};
+
+constexpr ToolPanel toolPanels[] = {
+    {'c', "*i*GradientLab"},     {'C', "*i*Colours"},         {'s', "editShapeLabPane"},
+    {'i', "*i*Inspector", true}, {'d', "editInfoPane"},       {'x', "*i*XFormTools", true},
+    {'t', "*i*TreeViewPane"},    {'k', "editCursorViewPane"}, {'p', "*i*GraphicsLab"},
+};
+constexpr int toolPanelLevel = 100;
+
+void bindCloneMode(AM_ViewMan& viewMan) {
+    if (auto* field = viewMan.findControl<iIntegerField>("*i*CloneMode")) {
+        field->bindInteger(nullptr, {}, viewMan.getEditorOptions().cloneCount,
+                           AM_ViewNames::cloneModes, 0, std::size(AM_ViewNames::cloneModes) - 1);
+    }
+}
+
+void togglePanel(AM_ViewMan& viewMan, const ToolPanel& tool) {
+    AM_ViewControl* panel = viewMan.findControl(tool.name);
+    if (!panel) {
+        AM_STD::trace("no %s detected!", tool.name);
+        return;
+    }
+    if (panel->isVisible()) {
+        panel->setVisibleForLayer(false);
+        return;
+    }
+    if (AM_ViewControl* parent = panel->getParentControl()) {
+        panel->unlink();
+        parent->add(panel);
+    }
+    panel->setLevel(toolPanelLevel);
+    panel->setVisibleForLayer(true);
+    if (tool.bindsFields && viewMan.getRootView()) {
+        bindCloneMode(viewMan);
+        uint32_t instanceNumber = viewMan.getUIInstanceNumber();
+        viewMan.getRootView()->receiveMessage(&viewMan, AM_Message_EditorToolsShown, 0,
+                                              &instanceNumber);
+    }
+}
+
+// A run of moves is one undo step.
+void nudgeSelection(AM_ViewControl& first, vec2 distance) {
+    AM_UndoHistory& history = first.viewMan().getUndoHistory();
+    if (!history.isKeyGroupOpen()) {
+        first.pushEditUndo("move", AM_ViewControl::EditKind::move);
+        history.openKeyGroup();
+    }
+    for (AM_ViewControl* control : first.getSelectionFromHere())
+        control->moveBy(distance);
+}
+
+void selectNextSibling(AM_ViewControl& selected) {
+    AM_ViewMan& viewMan = selected.viewMan();
+    if (viewMan.hasMultipleSelection() || !selected.getParentControl())
+        return;
+    AM_ViewControl* next = &selected;
+    do {
+        next = next->getNextControl() ? next->getNextControl()
+                                      : selected.getParentControl()->getFirstControl();
+    } while (next != &selected && !next->isVisible());
+    if (next == &selected)
+        return;
+    viewMan.selectControl(&selected, false);
+    viewMan.selectControl(next, true);
+    next->addInspectorRiders();
+}
+
+void deleteSelection(AM_ViewControl& first) {
+    AM_ViewMan& viewMan = first.viewMan();
+    viewMan.commitUndoStep();
+    first.deleteControl();
+    viewMan.commitUndoStep();
+    viewMan.selectControl(nullptr, false);
+}
+
+// False for the keys that don't concern the selection.
+bool editSelection(AM_ViewControl* first, char32_t key) {
+    constexpr vec2 arrowSteps[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
+    if (key >= AM_Key::left && key <= AM_Key::down) {
+        if (first)
+            nudgeSelection(*first, arrowSteps[key - AM_Key::left]);
+    } else if (key == AM_Key::tab) {
+        if (first)
+            selectNextSibling(*first);
+    } else if (key == AM_Key::backspace) {
+        if (first)
+            deleteSelection(*first);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+bool switchTool(AM_ViewMan& viewMan, char32_t key) {
+    const auto* panel = std::ranges::find(toolPanels, key, &ToolPanel::key);
+    if (panel != std::end(toolPanels))
+        togglePanel(viewMan, *panel);
+    else if (key == AM_Key::escape)
+        viewMan.setEditMode(!viewMan.isEditMode());
+    else if (key == 'f')
+        viewMan.setFirstClickEnabled(!viewMan.isFirstClickEnabled());
+    else if (key == 'h')
+        viewMan.setGeometryBroadcast(!viewMan.isGeometryBroadcast());
+    else if (key == 'g' && viewMan.getRootView())
+        viewMan.getRootView()->receiveMessage(&viewMan, AM_Message_ToggleGrid, 0, nullptr);
+    else
+        return false;
+    return true;
+}
+
+}  // namespace
+
+bool AM_ViewMan::Keys::edit(AM_ViewMan& viewMan, char32_t key, unsigned modifiers) {
+    const bool isUsed =
+        editSelection(viewMan.getFocusedControl(), key) || switchTool(viewMan, key) ||
+        (viewMan.getActiveControl() && viewMan.getActiveControl()->handleKeyEvent(key, modifiers));
+    const AM_UndoHistory& history = viewMan.getUndoHistory();
+    if (history.hasPendingStep() && !history.isKeyGroupOpen())
+        viewMan.commitUndoStep();
+    return isUsed;
+}

@@ -1,0 +1,341 @@
+#include "AM_View/skins/AM_SetupReader.h"
+
+#include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/drawing/AM_Colour.h"
+#include "AM_View/graphics/AM_GraphicFactory.h"
+#include "AM_View/graphics/AM_ViewCursor.h"
+
+namespace {
+
+// No skin comes near them; they keep a damaged one from using up the host's stack, memory or time.
+constexpr int deepestScript = 16;
+constexpr int mostScriptRuns = 1000;
+constexpr int deepestControl = 64;
+constexpr int mostSkinObjects = 20000;
+constexpr float farthestCoordinate = 100000.0f;
+
+bool hasRoomForObject(const AM_ViewMan& viewMan, std::string_view name) {
+    const bool hasRoom = viewMan.getHost()->getNumObjects() < mostSkinObjects;
+    if (!hasRoom)
+        AM_STD::trace("ERROR: the skin has too many objects, %s is left out", name);
+    return hasRoom;
+}
+
+bool hasRoomForChild(const AM_ViewControl& parent) {
+    int depth = 0;
+    for (const AM_Tree* node = &parent; node; node = node->getParent())
+        ++depth;
+    if (depth >= deepestControl)
+        AM_STD::trace("ERROR: %s lies too deep to have children", parent.getName());
+    return depth < deepestControl;
+}
+
+// False for bounds that can't be used. Those off the pixel grid are only reported.
+bool checkScriptBounds(const AM_Rect& bounds, std::string_view name) {
+    bool isUsable = true;
+    bool isWhole = true;
+    for (const float number : {bounds.x, bounds.y, bounds.width, bounds.height}) {
+        isUsable = isUsable && std::abs(number) <= farthestCoordinate;
+        isWhole = isWhole && number == std::floor(number);
+    }
+    if (!isUsable || !isWhole)
+        AM_STD::trace("Crazy Bounds - %s\nBounds: %f %f %f %f", name, bounds.x, bounds.y,
+                      bounds.width, bounds.height);
+    return isUsable;
+}
+
+}  // namespace
+
+void AM_SetupReader::run(std::string_view script) {
+    if (progress_.depth == 0)
+        progress_.numRuns = 0;
+    if (progress_.depth >= deepestScript || ++progress_.numRuns > mostScriptRuns) {
+        AM_STD::trace("ERROR(AM_ViewMan::runScript): too many scripts include each other.");
+        return;
+    }
+
+    struct Running {
+        explicit Running(AM_SetupReader& reader) : reader(reader) { count(1); }
+        ~Running() { count(-1); }
+        void count(int change) {
+            reader.progress_.depth += change;
+            reader.viewMan_.setDefaultGraphicsOffered(reader.progress_.depth > 0);
+        }
+        AM_SetupReader& reader;
+    } running(*this);
+
+    progress_.control = progress_.container = viewMan_.getRootControl();
+    script = script.substr(0, INT32_MAX);
+    for (int32_t position = 0; position < std::ssize(script);) {
+        line_.reset();
+        line_.tokenize(position, script);
+        runLine();
+    }
+}
+
+void AM_SetupReader::runLine() {
+    static constexpr std::pair<std::string_view, void (AM_SetupReader::*)()> keywords[] = {
+        {"PROPERTY", &AM_SetupReader::readProperty},
+        {"PARAMETER", &AM_SetupReader::readParameter},
+        {"CONTROL", &AM_SetupReader::readControl},
+        {"GR_PROPERTY", &AM_SetupReader::readGraphicProperty},
+        {"GRAPHIC", &AM_SetupReader::readGraphic},
+        {"DEFAULT", &AM_SetupReader::readDefault},
+        {"V_PROPERTY", &AM_SetupReader::readViewProperty},
+        {"COLOUR", &AM_SetupReader::readColour},
+        {"CURSOR", &AM_SetupReader::readCursor},
+        {"COL_ELEMENT", &AM_SetupReader::readColourElement},
+        {"LISTENER", &AM_SetupReader::readListener},
+        {"INCLUDE", &AM_SetupReader::readInclude},
+        {"ALTERNATIVE", &AM_SetupReader::readAlternative},
+        {"THEME", &AM_SetupReader::readTheme},
+    };
+    const std::string_view firstWord = line_.word(0);
+    if (firstWord.starts_with('.'))
+        return viewMan_.broadcastDotLine(line_, line_.wordCount() + 1);
+    for (const auto& [keyword, read] : keywords) {
+        if (keyword == firstWord)
+            return (this->*read)();
+    }
+}
+
+// ---- Attributes ----
+
+std::string_view AM_SetupReader::text(ScriptAttribute attribute) {
+    const char* value = line_.getAttribute(attribute);
+    return value ? value : "";
+}
+
+int AM_SetupReader::integer(ScriptAttribute attribute) {
+    int count = 0;
+    line_.getAttribute(attribute, count);
+    return count > 0 ? line_.integers()[0] : 0;
+}
+
+uint32_t AM_SetupReader::hexadecimal(ScriptAttribute attribute, uint32_t fallback) {
+    int count = 0;
+    line_.getAttribute(attribute, count);
+    return count > 0 ? line_.hexadecimals()[0] : fallback;
+}
+
+int AM_SetupReader::countFloats(ScriptAttribute attribute) {
+    int count = 0;
+    line_.getAttribute(attribute, count);
+    return count;
+}
+
+// ---- Controls ----
+
+void AM_SetupReader::readControl() {
+    const std::string_view type = text(ScriptAttribute::controlType);
+    const std::string_view name = text(ScriptAttribute::controlName);
+    std::optional<AM_Rect> bounds;
+    if (countFloats(ScriptAttribute::controlBounds) > 0)
+        bounds = {line_.floats()[0], line_.floats()[1], line_.floats()[2], line_.floats()[3]};
+    if (type.empty() || (bounds && !checkScriptBounds(*bounds, name)) ||
+        !hasRoomForObject(viewMan_, name))
+        return;
+
+    std::unique_ptr<AM_ViewControl> control = viewMan_.createControlOfType(type, bounds);
+    if (!control)
+        return;
+    control->setStateBits(ControlState::editMode, isEditable_);
+    if (!isEditable_)
+        control->setStateFlags(false, true);
+    if (!name.empty())
+        control->setName(name);
+
+    AM_ViewControl* parent = findParent(control->getName());
+    if (!parent || !hasRoomForChild(*parent))
+        return;
+    progress_.control = &parent->addSubControl(
+        std::move(control), hexadecimal(ScriptAttribute::controlLayerMask, allLayers));
+    if (parent->isPane())
+        progress_.container = parent;
+}
+
+AM_ViewControl* AM_SetupReader::findParent(std::string_view controlName) {
+    const std::string_view name = text(ScriptAttribute::controlParent);
+    for (AM_ViewControl* near = progress_.control; near; near = near->getParentControl()) {
+        if (name == near->getName())
+            return near;
+    }
+    if (AM_ViewControl* far = viewMan_.findControl(name))
+        return far;
+    AM_STD::trace("CONSISTENCY ERROR: Control %s wants parent %s, but couldn't find it",
+                  controlName, name);
+    return viewMan_.getRootControl();
+}
+
+// Where names repeat, the control nearest to the last one is meant.
+AM_ViewControl* AM_SetupReader::findNamedControl(std::string_view name, bool looksInContainer) {
+    if (progress_.control && name == progress_.control->getName())
+        return progress_.control;
+    AM_GuiObject* near =
+        looksInContainer && progress_.container ? progress_.container->findByName(name) : nullptr;
+    return near ? static_cast<AM_ViewControl*>(near) : viewMan_.findControl(name);
+}
+
+void AM_SetupReader::readProperty() {
+    AM_ViewControl* control = findNamedControl(text(ScriptAttribute::propertyControl), true);
+    if (!control)
+        return;
+    progress_.control = control;
+    AM_ViewControl* container = control;
+    while (container && !container->isPane())
+        container = container->getParentControl();
+    progress_.container = container;
+    control->setProperty(text(ScriptAttribute::propertyName), integer(ScriptAttribute::propertyId),
+                         text(ScriptAttribute::propertyValue));
+}
+
+void AM_SetupReader::readParameter() {
+    const std::string_view converter = text(ScriptAttribute::parameterValueString);
+    if (AM_ViewControl* control = findNamedControl(text(ScriptAttribute::parameterControl), false))
+        control->connectParameter(
+            text(ScriptAttribute::parameterPort), text(ScriptAttribute::parameterModule),
+            text(ScriptAttribute::parameterName), converter == "generic" ? "" : converter);
+}
+
+void AM_SetupReader::readListener() {
+    AM_ViewControl* control = viewMan_.findControl(text(ScriptAttribute::listenerControl));
+    AM_ViewControl* source = viewMan_.findControl(text(ScriptAttribute::listenerSource));
+    if (!control || !source)
+        return;
+    const int listener = control->findListener(text(ScriptAttribute::listenerPort));
+    AM_Port* port = source->findPort(text(ScriptAttribute::listenerSourcePort));
+    if (listener >= 0 && port)
+        control->setListener(listener, port);
+}
+
+// ---- Graphics, colours and cursors ----
+
+// Pictures need no record: they are found in the folder of images.
+void AM_SetupReader::readGraphic() {
+    const std::string_view type = text(ScriptAttribute::graphicType);
+    const std::string_view name = text(ScriptAttribute::graphicName);
+    if (type.empty())
+        return;
+    AM_Graphic* graphic = viewMan_.findGraphic(name);
+    if (!graphic) {
+        std::unique_ptr<AM_Graphic> made =
+            createGraphicByType(type, &viewMan_, static_cast<int>(viewMan_.getSkinState()));
+        if (!made || !hasRoomForObject(viewMan_, name))
+            return;
+        if (!name.empty())
+            made->setName(name);
+        const int path = integer(ScriptAttribute::graphicPath);
+        if (path > 0 && path < AM_ViewMan::getNumGraphicPaths())
+            made->setPath(static_cast<AM_GraphicPath>(path));
+        graphic = &viewMan_.registerGraphic(std::move(made));
+    }
+    graphic->setStateFlags(isEditable_, !isEditable_);
+}
+
+void AM_SetupReader::readGraphicProperty() {
+    if (AM_Graphic* graphic = viewMan_.findGraphic(text(ScriptAttribute::graphicPropertyGraphic)))
+        graphic->setProperty(text(ScriptAttribute::graphicPropertyName),
+                             integer(ScriptAttribute::graphicPropertyId),
+                             text(ScriptAttribute::graphicPropertyValue));
+}
+
+// A new colour becomes a stop of the gradient, if there is one.
+AM_Colour* AM_SetupReader::defineColour(AM_Colour* gradient) {
+    const std::string_view name = text(ScriptAttribute::colourName);
+    const uint32_t rgba = hexadecimal(ScriptAttribute::colourRgba, 0);
+    if (name.empty() || rgba == 0)
+        return nullptr;
+
+    AM_Colour* colour = viewMan_.findColour(name);
+    const bool isNew = colour == nullptr;
+    if (isNew && !hasRoomForObject(viewMan_, name))
+        return nullptr;
+    if (isNew) {
+        auto made = std::make_unique<AM_Colour>(&viewMan_, name, rgba);
+        colour = gradient ? &gradient->addStop(std::move(made))
+                          : &viewMan_.registerColour(std::move(made));
+    }
+    colour->setPackedRGBA(rgba);
+    if (isNew || isEditable_)  // a built-in colour that the skin has changed is saved with it
+        colour->setStateFlags(true, !isEditable_);
+    if (countFloats(ScriptAttribute::colourLocation) > 0)
+        colour->setLocation(line_.floats()[0]);
+    return colour;
+}
+
+void AM_SetupReader::readColour() {
+    defineColour(nullptr);
+}
+
+void AM_SetupReader::readColourElement() {
+    const std::string_view name = text(ScriptAttribute::colourElementParent);
+    AM_Colour* gradient = name.empty() ? nullptr : viewMan_.findColour(name);
+    if (!gradient || gradient->getParent())
+        return;
+    if (AM_Colour* stop = defineColour(gradient); stop && stop->getParent())
+        stop->setElement(true);
+}
+
+void AM_SetupReader::readCursor() {
+    const auto readPoint = [&](ScriptAttribute attribute) -> std::optional<vec2> {
+        if (countFloats(attribute) == 0)
+            return std::nullopt;
+        return vec2{line_.floats()[0], line_.floats()[1]};
+    };
+    const std::optional<vec2> hotspot = readPoint(ScriptAttribute::cursorHotspot);
+    if (hotspot)
+        viewMan_.insertCursor(std::make_unique<AM_ViewCursor>(
+            std::string(text(ScriptAttribute::cursorName)),
+            viewMan_.findGraphic(text(ScriptAttribute::cursorGraphic)), *hotspot,
+            readPoint(ScriptAttribute::cursorSize)));
+}
+
+// ---- The editor's own values, and other scripts ----
+
+void AM_SetupReader::readDefault() {
+    constexpr std::pair<ScriptAttribute, const char*> required[] = {
+        {ScriptAttribute::defaultType, "type"},
+        {ScriptAttribute::defaultProperty, "property"},
+        {ScriptAttribute::defaultValue, "value"},
+    };
+    for (const auto& [attribute, name] : required) {
+        if (!line_.getAttribute(attribute))
+            return AM_STD::trace("%s NULL", name);
+    }
+    viewMan_.setPreference(text(ScriptAttribute::defaultType),
+                           text(ScriptAttribute::defaultProperty),
+                           text(ScriptAttribute::defaultValue),
+                           static_cast<uint32_t>(integer(ScriptAttribute::defaultId)),
+                           AM_PreferenceType::transient, AM_PreferenceUpdate::notify);
+}
+
+void AM_SetupReader::readViewProperty() {
+    viewMan_.setViewProperty(text(ScriptAttribute::viewPropertyName),
+                             integer(ScriptAttribute::viewPropertyId),
+                             text(ScriptAttribute::viewPropertyValue));
+}
+
+void AM_SetupReader::readInclude() {
+    if (const std::string_view file = text(ScriptAttribute::includeFilename); !file.empty())
+        viewMan_.loadSkin(file);
+}
+
+void AM_SetupReader::readAlternative() {
+    const std::string_view file = text(ScriptAttribute::alternativeFilename);
+    const std::string_view name = text(ScriptAttribute::alternativeName);
+    if (!file.empty() && !name.empty())
+        viewMan_.addTheme({.path = file, .name = std::string(name)});
+}
+
+void AM_SetupReader::readTheme() {
+    const AM_Theme* theme = viewMan_.findTheme(text(ScriptAttribute::themeName));
+    if (!theme)
+        return AM_STD::trace("Script doesn't exist, can't load Theme");
+    viewMan_.setSkinState(theme->number);
+    if (theme->number == 0)
+        viewMan_.loadSkin(theme->path);
+    else
+        viewMan_.loadSetup(theme->path);
+}

@@ -1,0 +1,125 @@
+// From a new GUI manager to a working editor.
+#include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_ViewNames.h"
+#include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/core/AM_View_Pane.h"
+#include "AM_View/core/iPresetList.h"
+#include "AM_View/drawing/AM_Context.h"
+#include "AM_View/interface/AM_EditorPreferences.h"
+#include "AM_View/manager/AM_ViewMan_State.h"
+
+namespace {
+
+constexpr int normalSize = AM_ViewNames::positionOf(AM_EditorPreferences::sizeNames, "100%");
+constexpr int largestSize = std::size(AM_EditorPreferences::sizeNames) - 1;
+constexpr float sizeStepsPerUnit = 10.0f;
+
+std::optional<float> readCoreNumber(const AM_View_Interface& interface, std::string_view name) {
+    const ParamInfo* info = interface.findParameterByName("PCore", name);
+    if (!info)
+        return std::nullopt;
+    return interface.getParameterValue(static_cast<int>(info->ParamID));
+}
+
+// A position among the sizes: the instance's own where it has chosen one, else the preferred one.
+int chooseSize(AM_ViewMan& viewMan) {
+    const AM_View_Interface& interface = viewMan.getViewInterface();
+    const std::optional<float> ownSize = readCoreNumber(interface, "GScale");
+    if (!ownSize) {
+        AM_STD::trace("NO GUIScale on init");
+        return normalSize;
+    }
+    if (readCoreNumber(interface, "GScSet").value_or(1.0f) > 0.0f)
+        return std::clamp(static_cast<int>(*ownSize) + normalSize, 0, largestSize);
+
+    const PreferenceDescriptor& size = AM_EditorPreferences::defaultSize;
+    const char* preferred = viewMan.getPreference(size.section, size.key, size.id);
+    const int position = preferred ? AM_ViewNames::positionOf(size.choices, preferred) : -1;
+    return position < 0 ? normalSize : position;
+}
+
+void createMainPresetList(AM_View_Interface& interface) {
+    if (const ParamInfo* name = interface.findParameterByName("PCore", "GFile")) {
+        interface.createPresetList(mainPresetListName, "main", PresetListKind::main,
+                                   static_cast<size_t>(name->maxValue));
+    }
+}
+
+// The GUI editor's own panels start hidden.
+void loadEditorTools(AM_ViewMan& viewMan, AM_ViewControl& editorRoot) {
+    viewMan.setDefaultPath(AM_PathKind::editorSetup, "EditorSetup.txt");
+    const auto script = viewMan.getPath(AM_PathKind::editorSetup);
+    std::error_code error;
+    if (script && std::filesystem::exists(*script, error))
+        viewMan.loadSetup(*script);
+    editorRoot.setVisibleWithSiblings(true);
+    if (AM_ViewControl* panels = editorRoot.getFirstControl())
+        panels->setVisibleWithSiblings(false);
+}
+
+}  // namespace
+
+void AM_ViewMan::initialize(AM_Rect& editorRect) {
+    AM_STD::trace("AM_ViewMan::initialize");
+    initializeLocale();
+    life_->isCounted = true;
+    AM_STD::trace("numInstances %d", ++getInstanceRecord().instanceCount);
+    registerBuiltIns();
+    registerPreferences();
+    if (getProductInstanceCount() == 1)
+        loadPreferences();
+    createMainPresetList(viewInterface_);
+    scale_ =
+        (static_cast<float>(chooseSize(*this) - normalSize) + sizeStepsPerUnit) / sizeStepsPerUnit;
+    getContext()->setScaleAndSize(scale_, 0.0f, 0.0f);
+
+    if (const std::optional<path> images = getPath(AM_PathKind::images))
+        scanPictures(*images, 0);
+    else
+        AM_STD::trace("ERROR(AM_ViewMan::initialize): image path not set.");
+    scanThemes();
+    skins_->buildEditorRoot(*this, editorRect);
+
+    AM_STD::trace("AM_ViewMan::initialize before loadSetup %f", life_->millisecondsSinceStart());
+    skins_->load(*this, getPath(AM_PathKind::mainSetup));
+    AM_STD::trace("AM_ViewMan::initialize after loadSetup %f", life_->millisecondsSinceStart());
+
+    // Again: the user's choices go before the skin's defaults, and now the skins are known.
+    if (getProductInstanceCount() == 1)
+        loadPreferences();
+    registerPreferences();
+    skins_->announce(*this, 0);
+    // Later, with a window: the engine may answer by asking the user for its data folder.
+    defer([this] { viewInterface_.sendCom("AudioMan", "COM_VIEW_INITIALIZED"); });
+    clock_->wantsImages = getInstanceCount() == 1;
+    viewInterface_.checkAutomatableParameters();
+    setEditMode(editorReady_);
+
+    const vec2 size = getSizeInPixels();
+    editorRect.width = size.x;
+    editorRect.height = size.y;
+    invalidateRect();
+    AM_STD::trace("AM_ViewMan::initialize ended %f", life_->millisecondsSinceStart());
+}
+
+void AM_ViewMan::Skins::buildEditorRoot(AM_ViewMan& viewMan, AM_Rect bounds) {
+    const bool hasTools = viewMan.description_.guiEditor;
+    if (hasTools) {
+        const AM_View_Interface& interface = viewMan.getViewInterface();
+        bounds.width = std::trunc(readCoreNumber(interface, "EditorW").value_or(bounds.width));
+        bounds.height = std::trunc(readCoreNumber(interface, "EditorH").value_or(bounds.height));
+    }
+    auto pane = std::make_unique<AM_View_Pane>(viewMan, bounds);
+    pane->setName("editRootControl");
+    pane->setState(0);
+    pane->setColour(nullptr, AM_View_Pane::backgroundColour);
+    viewMan.registry_->editorRoot = pane.get();
+    viewMan.registerControl(*pane.release(), nullptr);
+
+    viewMan.editorReady_ = viewMan.editMode_ = hasTools;
+    if (hasTools)
+        loadEditorTools(viewMan, *viewMan.registry_->editorRoot);
+    viewMan.setDefaultPath(AM_PathKind::preferencesMenu, "PreferencesMenu.txt");
+    viewMan.setDefaultPath(AM_PathKind::inject, "Inject.txt");
+    viewMan.setDefaultPath(AM_PathKind::mainSetup, viewMan.getProductKey() + ".txt");
+}

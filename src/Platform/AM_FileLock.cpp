@@ -1,0 +1,46 @@
+// File locks by flock: those of fcntl belong to the whole process and go with any close of the
+// file.
+#include "Platform/AM_FileLock.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+bool isStillNamed(int descriptor, const std::filesystem::path& file) {
+    struct stat opened {};
+    struct stat named {};
+    return ::fstat(descriptor, &opened) == 0 && ::stat(file.c_str(), &named) == 0 &&
+           opened.st_dev == named.st_dev && opened.st_ino == named.st_ino;
+}
+
+}  // namespace
+
+bool AM_FileLock::tryLockFile() {
+    constexpr int maximumTries = 8;
+    constexpr mode_t permissions = 0666;
+    for (int tries = 0; tries < maximumTries && !isHeld(); ++tries) {
+        const int descriptor = ::open(file_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, permissions);
+        if (descriptor < 0)
+            return false;
+        const bool isLocked = ::flock(descriptor, LOCK_EX | LOCK_NB) == 0;
+        // The last holder may have deleted the file between our opening and our locking it.
+        if (isLocked && isStillNamed(descriptor, file_)) {
+            descriptor_ = descriptor;
+            return true;
+        }
+        ::close(descriptor);
+        if (!isLocked)
+            return false;
+    }
+    return false;
+}
+
+void AM_FileLock::unlock() {
+    if (!isHeld())
+        return;
+    ::unlink(file_.c_str());
+    ::close(std::exchange(descriptor_, -1));
+}

@@ -1,0 +1,24 @@
+// A lock that one holder on the machine has at a time, and that a crash gives back.
+#pragma once
+
+#include <filesystem>
+#include <utility>
+
+// Parts processes, and also two objects of one process. One thread at a time uses an object.
+class AM_FileLock {
+public:
+    explicit AM_FileLock(std::filesystem::path file) : file_(std::move(file)) {}
+    ~AM_FileLock() { unlock(); }
+    AM_FileLock(const AM_FileLock&) = delete;
+    AM_FileLock& operator=(const AM_FileLock&) = delete;
+
+    // Creates the file and locks it; never waits. False when anybody holds it, this object too.
+    bool tryLockFile();
+    // Deletes the file, if this object holds it.
+    void unlock();
+    bool isHeld() const { return descriptor_ >= 0; }
+
+private:
+    std::filesystem::path file_;
+    int descriptor_ = -1;
+};

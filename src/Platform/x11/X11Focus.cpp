@@ -1,0 +1,89 @@
+// Takes and returns the focus, and passes keys on to the host.
+#include "Platform/x11/X11Focus.h"
+
+X11Focus::X11Focus(X11Connection& connection, xcb_window_t window, X11EventSink& sink)
+    : connection_(connection),
+      window_(window),
+      holder_(connection, sink, window,
+              XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE | XCB_EVENT_MASK_FOCUS_CHANGE) {
+    xcb_map_window(connection_.xcb(), holder_.id());
+}
+
+X11Focus::~X11Focus() {
+    giveBack();
+}
+
+void X11Focus::take() {
+    loan_.reset();
+    const xcb_window_t focus = connection_.focus();
+    if (focus == holder_.id())
+        return;
+    // An inset that goes before this window does is no place to return to.
+    const bool isOwnInset = connection_.hasSink(focus) && previous_ != XCB_NONE;
+    if (!isOwnInset)
+        previous_ = focus;
+    xcb_set_input_focus(connection_.xcb(), XCB_INPUT_FOCUS_PARENT, holder_.id(), XCB_CURRENT_TIME);
+    connection_.flush();
+}
+
+void X11Focus::giveBack() {
+    loan_.reset();
+    if (connection_.focus() != holder_.id())
+        return;
+    const auto moveFocusTo = [this](xcb_window_t window) {
+        return window != XCB_NONE &&
+               connection_.succeeded(xcb_set_input_focus_checked(
+                   connection_.xcb(), XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME));
+    };
+    if (!moveFocusTo(previous_))
+        moveFocusTo(connection_.topWindow(window_));
+}
+
+// Toolkits run no shortcuts while their window lacks the focus, so the host has it for as long as
+// the key is down. Repeats and the release then reach it by themselves.
+void X11Focus::passPressToHost(const xcb_key_press_event_t& event) {
+    constexpr int millisecondsBetweenLooks = 50;
+    const bool isLending = loan_ || connection_.focus() == holder_.id();
+    giveBack();
+    sendToHost(event);
+    passedKeys_.set(event.detail);
+    if (isLending)
+        loan_ =
+            connection_.startTimer(millisecondsBetweenLooks, [this] { reclaimWhenKeysAreUp(); });
+}
+
+void X11Focus::passReleaseToHost(const xcb_key_release_event_t& event) {
+    if (passedKeys_.test(event.detail))
+        sendToHost(event);
+    passedKeys_.reset(event.detail);
+}
+
+// To the nearest of the host's windows that listens to keys, else to its top window.
+void X11Focus::sendToHost(xcb_key_press_event_t event) {
+    const std::vector<xcb_window_t> path = connection_.pathToTop(window_);
+    const auto listener = std::find_if(path.begin() + 1, path.end(), [this](xcb_window_t window) {
+        const auto attributes =
+            connection_.ask(xcb_get_window_attributes, xcb_get_window_attributes_reply, window);
+        return attributes && attributes->all_event_masks & XCB_EVENT_MASK_KEY_PRESS;
+    });
+    const bool hasListener = listener != path.end();
+    event.event = hasListener ? *listener : path.back();
+    event.child = XCB_NONE;
+    connection_.send(event.event, event, hasListener ? XCB_EVENT_MASK_KEY_PRESS : 0);
+}
+
+void X11Focus::reclaimWhenKeysAreUp() {
+    const auto keys = connection_.ask(xcb_query_keymap, xcb_query_keymap_reply);
+    if (keys && std::ranges::any_of(keys->keys, [](uint8_t bits) { return bits != 0; }))
+        return;
+    loan_.reset();
+    if (connection_.focus() == previous_ && isPointerInside())
+        take();
+}
+
+bool X11Focus::isPointerInside() const {
+    const auto pointer = connection_.ask(xcb_query_pointer, xcb_query_pointer_reply, window_);
+    const auto size = connection_.ask(xcb_get_geometry, xcb_get_geometry_reply, window_);
+    return pointer && size && pointer->win_x >= 0 && pointer->win_x < size->width &&
+           pointer->win_y >= 0 && pointer->win_y < size->height;
+}

@@ -1,0 +1,34 @@
+// The keyboard focus of a window that stands inside another: taken, lent to the host, given back.
+#pragma once
+
+#include "Platform/x11/X11Connection.h"
+
+#include <bitset>
+
+// A child that selects key events gets them whenever the pointer is over it. So the window itself
+// selects none, and a hidden child of it, which the pointer can't reach, holds the focus.
+class X11Focus {
+public:
+    // The sink hears the key and focus events.
+    X11Focus(X11Connection& connection, xcb_window_t window, X11EventSink& sink);
+    ~X11Focus();
+
+    void take();
+    void giveBack();
+
+    // For a key that the editor has no use for, and for every release.
+    void passPressToHost(const xcb_key_press_event_t& event);
+    void passReleaseToHost(const xcb_key_release_event_t& event);
+
+private:
+    void sendToHost(xcb_key_press_event_t event);
+    void reclaimWhenKeysAreUp();
+    bool isPointerInside() const;
+
+    X11Connection& connection_;
+    xcb_window_t window_;
+    X11HiddenWindow holder_;
+    xcb_window_t previous_ = XCB_NONE;
+    std::bitset<256> passedKeys_;
+    std::unique_ptr<AM_Timer> loan_;  // runs while the host has the focus for a key's sake
+};

@@ -1,0 +1,31 @@
+// Turns key events into the characters of the user's layout, and event states into modifier bits.
+#pragma once
+
+#include "Platform/x11/X11Server.h"
+
+#include <xkbcommon/xkbcommon-compose.h>
+
+unsigned x11Modifiers(uint16_t state);
+
+class X11Keyboard {
+public:
+    struct Key {
+        char32_t code = 0;       // see AM_Key; 0 for a key that the editor has no name for
+        bool isPrelude = false;  // a modifier or an accent: it only changes the key that follows
+    };
+
+    explicit X11Keyboard(X11Server& server);
+
+    Key translate(const xcb_key_press_event_t& event);
+
+private:
+    template <typename Object>
+    using Counted = std::unique_ptr<Object, void (*)(Object*)>;
+
+    xkb_keysym_t symbolOf(const xcb_key_press_event_t& event) const;
+    void loadComposeTable();
+
+    X11Server& server_;
+    Counted<xkb_context> context_{nullptr, xkb_context_unref};
+    Counted<xkb_compose_state> compose_{nullptr, xkb_compose_state_unref};
+};

@@ -1,0 +1,126 @@
+// The owner's side of the selection protocol, with INCR for large data.
+#include "Platform/x11/X11SelectionOwner.h"
+
+#include "Platform/AM_Platform.h"
+
+#include <sys/socket.h>
+
+namespace {
+
+constexpr std::size_t bytesPerProperty = 200'000;  // fits into a request of the core protocol
+
+}  // namespace
+
+std::unique_ptr<X11SelectionOwner> X11SelectionOwner::take(std::string_view selection,
+                                                           std::vector<AM_FormattedData> data) {
+    auto owner = std::make_unique<X11SelectionOwner>();
+    X11Server& server = owner->server_;
+    if (!server.isConnected() || !owner->claim(server.atom(selection)))
+        return nullptr;
+    for (AM_FormattedData& entry : data)
+        owner->data_.emplace_back(server.atom(entry.format), std::move(entry.bytes));
+    owner->thread_ = std::thread(&X11SelectionOwner::serve, owner.get());
+    return owner;
+}
+
+X11SelectionOwner::~X11SelectionOwner() {
+    if (!thread_.joinable())
+        return;
+    hangUp();
+    thread_.join();
+}
+
+// Also wakes the thread.
+void X11SelectionOwner::hangUp() const {
+    ::shutdown(xcb_get_file_descriptor(server_.xcb()), SHUT_RDWR);
+}
+
+bool X11SelectionOwner::claim(xcb_atom_t selection) {
+    // The server tells its time only in events, so cause one.
+    const xcb_window_t window =
+        server_.createHiddenWindow(server_.root(), XCB_EVENT_MASK_PROPERTY_CHANGE);
+    server_.setBytes(window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, "");
+    server_.synchronize();
+    while (const X11Event event{xcb_poll_for_queued_event(server_.xcb())})
+        if (x11EventType(*event) == XCB_PROPERTY_NOTIFY)
+            ownedSince_ = x11EventAs<xcb_property_notify_event_t>(*event).time;
+
+    xcb_set_selection_owner(server_.xcb(), window, selection, ownedSince_);
+    const auto reply =
+        server_.ask(xcb_get_selection_owner, xcb_get_selection_owner_reply, selection);
+    return reply && reply->owner == window;
+}
+
+void X11SelectionOwner::serve() {
+    AM_Platform::nameThread("clipboard");
+    bool isOwner = true;
+    while (isOwner || !deliveries_.empty()) {
+        const X11Event event(xcb_wait_for_event(server_.xcb()));
+        if (!event)
+            break;
+        const int type = x11EventType(*event);
+        if (type == XCB_SELECTION_REQUEST)
+            answer(x11EventAs<xcb_selection_request_event_t>(*event));
+        else if (type == XCB_PROPERTY_NOTIFY)
+            continueDelivery(x11EventAs<xcb_property_notify_event_t>(*event));
+        else if (type == XCB_SELECTION_CLEAR)
+            isOwner = false;
+        server_.flush();
+    }
+    server_.synchronize();
+    hangUp();
+}
+
+void X11SelectionOwner::answer(const xcb_selection_request_event_t& request) {
+    const xcb_atom_t property = request.property != XCB_NONE ? request.property : request.target;
+    xcb_selection_notify_event_t notice{};
+    notice.response_type = XCB_SELECTION_NOTIFY;
+    notice.time = request.time;
+    notice.requestor = request.requestor;
+    notice.selection = request.selection;
+    notice.target = request.target;
+    if (store(request.requestor, property, request.target))
+        notice.property = property;
+    server_.send(request.requestor, notice);
+}
+
+bool X11SelectionOwner::store(xcb_window_t requestor, xcb_atom_t property, xcb_atom_t format) {
+    if (format == server_.atom("TARGETS")) {
+        X11Server::Words formats{format, server_.atom("TIMESTAMP")};
+        for (const auto& entry : data_)
+            formats.push_back(entry.first);
+        server_.setWords(requestor, property, XCB_ATOM_ATOM, formats);
+        return true;
+    }
+    if (format == server_.atom("TIMESTAMP")) {
+        server_.setWords(requestor, property, XCB_ATOM_INTEGER, {ownedSince_});
+        return true;
+    }
+    const auto entry = std::ranges::find(data_, format, [](auto& pair) { return pair.first; });
+    if (entry == data_.end())
+        return false;
+    const std::string& bytes = entry->second;
+    if (bytes.size() <= bytesPerProperty) {
+        server_.setBytes(requestor, property, format, bytes);
+        return true;
+    }
+    const uint32_t mask = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_change_window_attributes(server_.xcb(), requestor, XCB_CW_EVENT_MASK, &mask);
+    server_.setWords(requestor, property, server_.atom("INCR"),
+                     {static_cast<uint32_t>(bytes.size())});
+    deliveries_[{requestor, property}] = {format, bytes};
+    return true;
+}
+
+// The requestor asks for each piece by deleting the one before; an empty one is the last.
+void X11SelectionOwner::continueDelivery(const xcb_property_notify_event_t& event) {
+    const auto found = deliveries_.find({event.window, event.atom});
+    if (found == deliveries_.end() || event.state != XCB_PROPERTY_DELETE)
+        return;
+    Delivery& delivery = found->second;
+    const std::string_view piece = delivery.rest.substr(0, bytesPerProperty);
+    server_.setBytes(event.window, event.atom, delivery.format, piece);
+    delivery.rest.remove_prefix(piece.size());
+    if (piece.empty())
+        deliveries_.erase(found);
+}

@@ -1,0 +1,37 @@
+// Owns a selection and hands its data to whoever asks, on a thread and a connection of its own.
+#pragma once
+
+#include "Platform/AM_DataTransfer.h"
+#include "Platform/x11/X11Server.h"
+
+#include <thread>
+
+// Whoever asks may be the host or another editor, blocking the very thread on which we run; hence
+// the thread. It ends when another program takes the selection.
+class X11SelectionOwner {
+public:
+    // Null when the selection can't be had.
+    static std::unique_ptr<X11SelectionOwner> take(std::string_view selection,
+                                                   std::vector<AM_FormattedData> data);
+    ~X11SelectionOwner();
+
+private:
+    // Data too large for one property, on its way in pieces.
+    struct Delivery {
+        xcb_atom_t format;
+        std::string_view rest;
+    };
+
+    bool claim(xcb_atom_t selection);
+    void serve();
+    void answer(const xcb_selection_request_event_t& request);
+    bool store(xcb_window_t requestor, xcb_atom_t property, xcb_atom_t format);
+    void continueDelivery(const xcb_property_notify_event_t& event);
+    void hangUp() const;
+
+    X11Server server_;
+    xcb_timestamp_t ownedSince_ = XCB_CURRENT_TIME;
+    std::vector<std::pair<xcb_atom_t, std::string>> data_;
+    std::map<std::pair<xcb_window_t, xcb_atom_t>, Delivery> deliveries_;
+    std::thread thread_;
+};

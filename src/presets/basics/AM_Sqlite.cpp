@@ -1,0 +1,222 @@
+// The only source that calls SQLite.
+#include "presets/basics/AM_Sqlite.h"
+
+#include "AM_STD/AM_TraceFormat.h"
+
+#include <chrono>
+#include <sqlite3.h>
+#include <thread>
+#include <utility>
+
+namespace AM_Sqlite {
+
+namespace {
+
+constexpr std::chrono::milliseconds busyTime{2000};
+
+template <int... offsets>
+void throwOwnClass(int resultCode, std::integer_sequence<int, offsets...>) {
+    const char* text = sqlite3_errstr(resultCode);
+    ((resultCode == offsets + 1 ? throw exceptions::withCode<offsets + 1>(text) : void()), ...);
+}
+
+std::string queryText(const Connection& connection, std::string_view text) {
+    Statement statement(connection, text);
+    return statement.step() ? statement.columnText(0) : std::string();
+}
+
+}  // namespace
+
+void throwForResultCode(int resultCode) {
+    throwOwnClass(resultCode, std::make_integer_sequence<int, SQLITE_NOTADB>());
+    throw sqlite_exception(sqlite3_errstr(resultCode));
+}
+
+struct Connection::Shared {
+    sqlite3* handle = nullptr;
+    std::recursive_mutex transactionMutex;
+    int openTransactions = 0;
+
+    ~Shared() { sqlite3_close_v2(handle); }
+};
+
+Connection openDatabase(const std::filesystem::path& file) {
+    constexpr int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_FULLMUTEX |
+                          SQLITE_OPEN_PRIVATECACHE;
+    Connection connection;
+    connection.shared_ = std::make_shared<Connection::Shared>();
+    connection.check(sqlite3_open_v2(file.c_str(), &connection.shared_->handle, flags, nullptr));
+    sqlite3_busy_timeout(connection.handle(), static_cast<int>(busyTime.count()));
+    return connection;
+}
+
+sqlite3* Connection::handle() const {
+    return shared_->handle;
+}
+
+void Connection::check(int resultCode) const {
+    if (resultCode == SQLITE_OK)
+        return;
+    // Another thread's next call on the connection frees the explanation.
+    sqlite3_mutex* mutex = handle() ? sqlite3_db_mutex(handle()) : nullptr;
+    sqlite3_mutex_enter(mutex);
+    const std::string explanation = sqlite3_errmsg(handle());
+    sqlite3_mutex_leave(mutex);
+    AM_STD::traceFormat("sqlite log: ({}) {}", resultCode, explanation);
+    throwForResultCode(resultCode);
+}
+
+void Connection::execute(const std::string& statements) const {
+    check(sqlite3_exec(handle(), statements.c_str(), nullptr, nullptr, nullptr));
+}
+
+int Connection::changedRows() const {
+    return sqlite3_changes(handle());
+}
+
+bool Connection::isReadOnly() const {
+    return sqlite3_db_readonly(handle(), "main") == 1;
+}
+
+std::string Connection::serialize() const {
+    sqlite3_int64 size = 0;
+    const std::unique_ptr<unsigned char, void (*)(void*)> bytes(
+        sqlite3_serialize(handle(), "main", &size, 0), sqlite3_free);
+    if (!bytes)
+        throwForResultCode(SQLITE_NOMEM);
+    return {bytes.get(), bytes.get() + size};
+}
+
+Statement::Statement(const Connection& connection, std::string_view text)
+    : connection_(connection), statement_(nullptr, sqlite3_finalize) {
+    sqlite3_stmt* prepared = nullptr;
+    connection_.check(sqlite3_prepare_v2(connection_.handle(), text.data(),
+                                         static_cast<int>(text.size()), &prepared, nullptr));
+    statement_.reset(prepared);
+}
+
+void Statement::reset() {
+    sqlite3_reset(statement_.get());
+}
+
+void Statement::bind(int index, std::int64_t value) {
+    connection_.check(sqlite3_bind_int64(statement_.get(), index, value));
+}
+
+void Statement::bind(int index, std::string_view value) {
+    // A null pointer would be taken for NULL.
+    connection_.check(sqlite3_bind_text64(statement_.get(), index, value.data() ? value.data() : "",
+                                          value.size(), SQLITE_TRANSIENT, SQLITE_UTF8));
+}
+
+void Statement::bindNull(int index) {
+    connection_.check(sqlite3_bind_null(statement_.get(), index));
+}
+
+bool Statement::step() {
+    const int resultCode = sqlite3_step(statement_.get());
+    if (resultCode != SQLITE_ROW && resultCode != SQLITE_DONE)
+        connection_.check(resultCode);
+    return resultCode == SQLITE_ROW;
+}
+
+std::optional<std::int64_t> Statement::nextInt64() {
+    return step() ? std::optional(columnInt64(0)) : std::nullopt;
+}
+
+bool Statement::isNull(int column) const {
+    return sqlite3_column_type(statement_.get(), column) == SQLITE_NULL;
+}
+
+std::int64_t Statement::columnInt64(int column) const {
+    return sqlite3_column_int64(statement_.get(), column);
+}
+
+std::string Statement::columnText(int column) const {
+    const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(statement_.get(), column));
+    return text ? std::string(text, sqlite3_column_bytes(statement_.get(), column)) : std::string();
+}
+
+Transaction::Transaction(const Connection& connection)
+    : connection_(connection),
+      lock_(connection.shared_->transactionMutex),
+      isNested_(connection.shared_->openTransactions > 0) {
+    // After a full disk, SQLite has ended the outer transaction by itself.
+    if (isNested_ && sqlite3_get_autocommit(connection_.handle()))
+        throwForResultCode(SQLITE_ABORT);
+    connection_.execute(isNested_ ? "SAVEPOINT nested;" : "BEGIN IMMEDIATE;");
+    ++connection_.shared_->openTransactions;
+}
+
+Transaction::~Transaction() {
+    --connection_.shared_->openTransactions;
+    if (!isCommitted_ && !sqlite3_get_autocommit(connection_.handle()))
+        sqlite3_exec(connection_.handle(),
+                     isNested_ ? "ROLLBACK TO nested; RELEASE nested;" : "ROLLBACK;", nullptr,
+                     nullptr, nullptr);
+}
+
+void Transaction::commit() {
+    connection_.execute(isNested_ ? "RELEASE nested;" : "COMMIT;");
+    isCommitted_ = true;
+}
+
+bool objectExists(const Connection& connection, std::string_view name, std::string_view type) {
+    const std::size_t nameStart = name.find('.') + 1;  // 0 without a schema
+    const std::string text = fmt::format(
+        "SELECT count(*) FROM {}sqlite_master WHERE type=? AND name=?;", name.substr(0, nameStart));
+    return Statement(connection, text).with(type, name.substr(nameStart)).nextInt64() > 0;
+}
+
+bool tableExists(const Connection& connection, std::string_view name) {
+    return objectExists(connection, name, "table");
+}
+
+std::int64_t queryInt64(const Connection& connection, std::string_view text) {
+    const std::optional<std::int64_t> value = Statement(connection, text).nextInt64();
+    if (!value)
+        throwForResultCode(SQLITE_DONE);
+    return *value;
+}
+
+void checkIntegrity(const Connection& connection) {
+    if (queryText(connection, "PRAGMA quick_check(1);") != "ok")
+        throwForResultCode(SQLITE_CORRUPT);
+}
+
+void useWriteAheadLog(const Connection& connection) {
+    // SQLite doesn't wait by itself where several connections switch a new file at once.
+    constexpr std::chrono::milliseconds pause{10};
+    for (auto waited = pause;; waited += pause) {
+        try {
+            if (queryText(connection, "PRAGMA journal_mode;") != "wal")
+                connection.execute("PRAGMA journal_mode = WAL;");
+            return;
+        } catch (const exceptions::busy&) {
+            if (waited >= busyTime)
+                throw;
+            std::this_thread::sleep_for(pause);
+        }
+    }
+}
+
+std::string escapeQuotes(std::string_view text) {
+    std::string escaped;
+    for (const char character : text)
+        escaped.append(character == '\'' ? 2 : 1, character);
+    return escaped;
+}
+
+std::string escapeGlob(std::string_view text) {
+    constexpr std::string_view special = "[]*?";
+    std::string escaped;
+    for (const char character : escapeQuotes(text)) {
+        if (special.find(character) == special.npos)
+            escaped += character;
+        else
+            escaped += {'[', character, ']'};
+    }
+    return escaped;
+}
+
+}  // namespace AM_Sqlite

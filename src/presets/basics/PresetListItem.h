@@ -1,0 +1,53 @@
+// One row of a preset list.
+#pragma once
+
+#include "presets/basics/DbPath.h"
+#include "presets/basics/Marks.h"
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class PresetFolder;
+
+// Negative, zero or positive, as naturalCompare answers.
+using PresetNameComparison = int (*)(std::string_view, std::string_view);
+
+class PresetListItem {
+public:
+    // From the database, or from a listing of the file system.
+    struct Data {
+        AM_Presets::PresetID id = 0;  // the position in the listing, where there is no database
+        std::string name;
+        std::string extension;  // with its dot
+        std::filesystem::path directory;
+        AM_Presets::DbPath folderDBPath;
+        std::int32_t tagID = AM_Presets::noMark;
+
+        std::filesystem::path getPath() const { return directory / (name + extension); }
+    };
+
+    // The folder is the one whose listing made the item; it may be null.
+    PresetListItem(Data data, PresetFolder* folder);
+
+    const Data& data() const { return data_; }
+    std::filesystem::path getPath() const { return data_.getPath(); }
+    // Empty where the plain name is shown: "Pad (VST3)", but nothing for a native preset.
+    const std::string& displayName() const { return displayName_; }
+    // What views show and lists sort by.
+    const std::string& key() const { return displayName_.empty() ? data_.name : displayName_; }
+    PresetFolder* folder() const { return folder_; }
+
+    void setTagID(std::int32_t mark) { data_.tagID = mark; }
+
+private:
+    Data data_;
+    std::string displayName_;
+    PresetFolder* folder_;
+};
+
+// In the records' order, or sorted by key when a comparison is given.
+std::vector<PresetListItem> makePresetListItems(std::vector<PresetListItem::Data> records,
+                                                PresetFolder* folder,
+                                                PresetNameComparison compare = nullptr);

@@ -1,0 +1,93 @@
+// The dump of marks around a scan, and the reader of the old text lists.
+#include "presets/database/KeptMarks.h"
+
+#include "AM_Files/AM_FileView.h"
+#include "AM_STD/AM_TraceFormat.h"
+#include "presets/basics/BrowserVocabulary.h"
+#include "presets/basics/DbPath.h"
+#include "presets/database/PresetRecord.h"
+
+#include <algorithm>
+
+namespace AM_Presets {
+
+namespace {
+
+constexpr std::string_view isDumpedPreset =
+    R"(p.name = d.name AND p.format = d.format AND p.path = replace(d.path, '/', '\'))";
+
+std::vector<std::string_view> printableRuns(std::string_view text) {
+    const auto isPrintable = [](char character) { return character >= ' ' && character <= '~'; };
+    std::vector<std::string_view> runs;
+    for (auto end = text.begin(); end != text.end();) {
+        const auto start = std::find_if(end, text.end(), isPrintable);
+        end = std::find_if_not(start, text.end(), isPrintable);
+        if (start != end)
+            runs.emplace_back(start, end);
+    }
+    return runs;
+}
+
+std::optional<PresetID> findOldFavourite(const AM_Sqlite::Connection& connection,
+                                         std::string_view folder,
+                                         const std::filesystem::path& file) {
+    for (const std::string_view root : {localRootName, userRootName})
+        if (const auto preset = findPresetRow(connection, file.stem().native(),
+                                              presetFileKind(file), DbPath(root).join(folder)))
+            return preset;
+    return std::nullopt;
+}
+
+}  // namespace
+
+void writeMark(const AM_Sqlite::Connection& connection, PresetID preset, std::int32_t mark) {
+    AM_Sqlite::Statement(connection, "DELETE FROM main.tagMap WHERE presetID=? AND tagID<?;")
+        .run(preset, firstDescriptionTag);
+    if (mark != noMark)
+        insertTagRow(connection, preset, mark);
+}
+
+void dumpFavourites(const AM_Sqlite::Connection& connection) {
+    const std::string markedPresets =
+        fmt::format("main.tagMap m, main.presets p WHERE m.presetID = p.presetID AND m.tagID < {}",
+                    firstDescriptionTag);
+    // A preset's present mark counts, not one that has waited for it.
+    connection.execute(
+        fmt::format("DELETE FROM main.favDump AS d WHERE EXISTS (SELECT 1 FROM {0} AND {1});"
+                    "INSERT INTO main.favDump SELECT p.path, p.name, p.format, m.tagID FROM {0};",
+                    markedPresets, isDumpedPreset));
+}
+
+void restoreFavourites(const AM_Sqlite::Connection& connection, std::int32_t markCount) {
+    connection.execute(fmt::format(
+        "INSERT INTO main.tagMap(presetID, tagID) SELECT DISTINCT p.presetID, d.tagID "
+        "FROM main.favDump d CROSS JOIN main.presets p WHERE {0} AND d.tagID < {1} AND NOT EXISTS "
+        "(SELECT 1 FROM main.tagMap m WHERE m.presetID = p.presetID AND m.tagID < {2});"
+        "DELETE FROM main.favDump AS d WHERE d.tagID < {1} AND EXISTS "
+        "(SELECT 1 FROM main.presets p WHERE {0});",
+        isDumpedPreset, markCount, firstDescriptionTag));
+}
+
+void restoreOldFavourites(const AM_Sqlite::Connection& connection,
+                          const std::filesystem::path& file, std::int32_t mark, bool verbose) {
+    if (std::error_code ignored; !is_regular_file(file, ignored))
+        return;
+    const AM_FileView::Buffer list = AM_FileView::FileMap::open(file);
+    std::string_view folder;
+    for (const std::string_view line : printableRuns(list.text())) {
+        if (line.front() == DbPath::separator) {
+            folder = line.substr(0, line.size() - 1);
+            if (verbose)
+                AM_STD::traceFormat("old favourite path: '{}'", folder);
+            continue;
+        }
+        const std::optional<PresetID> preset = findOldFavourite(connection, folder, line);
+        if (preset)
+            writeMark(connection, *preset, mark);
+        if (verbose)
+            AM_STD::traceFormat("old favourite file: '{}' {}", line,
+                                preset ? "found" : "not found");
+    }
+}
+
+}  // namespace AM_Presets

@@ -1,0 +1,24 @@
+// How marks outlive the rows of their presets, and how those of older versions are taken over.
+#pragma once
+
+#include "presets/basics/AM_Sqlite.h"
+#include "presets/basics/Marks.h"
+
+// All of these belong within a transaction, and throw what the connection throws.
+namespace AM_Presets {
+
+// Makes the mark the preset's only one; noMark clears it.
+void writeMark(const AM_Sqlite::Connection& connection, PresetID preset, std::int32_t mark);
+
+// Adds all marks to the table favDump, by folder, name and format of their presets.
+void dumpFavourites(const AM_Sqlite::Connection& connection);
+
+// Hands the dumped marks back. Those whose preset is missing stay in the dump, as do those beyond
+// the count of marks: the disk may come back, or the tag definition be mended.
+void restoreFavourites(const AM_Sqlite::Connection& connection, std::int32_t markCount);
+
+// Marks what an old list names: lines such as "\Bass\", each followed by the names of files.
+void restoreOldFavourites(const AM_Sqlite::Connection& connection,
+                          const std::filesystem::path& file, std::int32_t mark, bool verbose);
+
+}  // namespace AM_Presets

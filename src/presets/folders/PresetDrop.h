@@ -1,0 +1,33 @@
+// What a drag means to the folders that give presets a mark, a tag or a value.
+#pragma once
+
+#include "presets/folders/PresetFolder.h"
+
+// The dragged presets and folders that belong to a list's own tree.
+struct PresetDrop {
+    using Paths = PresetFolder::Paths;
+    enum class Formats { native, any };
+
+    PresetDrop(AM_DragDrop::Session& session, ModulePresetList& list, Formats formats);
+
+    std::uint32_t count() const;
+    // The dragged folder of the tree, when nothing else is dragged.
+    PresetFolder* onlyTreeFolder() const;
+    // The files, all below the directories, and what the folders and their direct sub-folders list.
+    Paths collectPresetPaths() const;
+    Paths presetsOf(const PresetFolder::Path& directory) const;
+
+    Formats formats;
+    Paths files;
+    Paths directories;
+    std::vector<PresetFolder*> treeFolders;  // those that mirror no directory
+    std::size_t numOffered = 0;              // with the presets and folders that were left out
+};
+
+// The folder of the list's tree that an item promises, or null.
+PresetFolder* findPromisedFolder(const AM_Clipboard::Item& item, ModulePresetList& list);
+
+// Takes so many items with the operation, if the source allows it. The message is translated.
+AM_DragDrop::DropDescription offerDrop(const AM_DragDrop::Session& session, std::size_t count,
+                                       std::uint32_t operation, std::string message,
+                                       std::string placeholder = {}, std::string insertText = {});

@@ -1,0 +1,35 @@
+// What the preset lists tell and ask the user.
+#pragma once
+
+#include "AM_View/dialogs/AM_Locale.h"
+
+#include <system_error>
+
+class AM_ViewMan;
+
+// A text of the locale with its placeholders filled.
+class PresetPrompts {
+public:
+    using Placeholders = std::initializer_list<AM_Locale::Placeholder>;
+
+    explicit PresetPrompts(AM_ViewMan& viewMan) : viewMan_(viewMan) {}
+
+    std::string text(std::string_view key, Placeholders placeholders = {}) const;
+
+    // The box comes on the next tick, so the caller never waits. The title is a key of the locale;
+    // the message is shown as it stands.
+    void tell(std::string_view title, std::string message) const;
+    void tellError(std::string_view title, std::string message) const;
+    // The system's text, or the advice to check the permissions.
+    void tellFileError(std::string_view title, std::error_code error = {}) const;
+    // False, after telling so, for a name that no preset or folder may have.
+    bool checkName(std::string_view title, std::string_view name) const;
+
+    // Waits, while ticks go on. Both texts are shown as they stand. Gives the pressed button, which
+    // is a key of the locale; empty when there is no answer.
+    std::string ask(const std::string& title, const std::string& message,
+                    const std::vector<std::string>& buttons) const;
+
+private:
+    AM_ViewMan& viewMan_;
+};

@@ -1,0 +1,191 @@
+// The editor of the built library, in a window of a small host of each format.
+#include "AM_AAX/AM_AAX_EffectGUI.h"
+#include "AM_AAX/AaxHost.h"
+#include "AM_CLAP/AM_CLAP_Plugin.h"
+#include "AM_VST/AM_VST_Edit.h"
+#include "AM_VST3/AM_VST3_ViewInterface.h"
+#include "AM_VST3/Vst3Host.h"
+#include "hosts/ClapHost.h"
+#include "hosts/Vst2Host.h"
+#include "support/VirtualScreen.h"
+#include "support/WaitFor.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace Formats_Editor_test {
+
+using testing::DoubleNear;
+using testing::ElementsAre;
+using testing::FieldsAre;
+
+constexpr uint32_t numFrames = 256;
+constexpr AM_PixelRect hostBounds{0, 0, 1200, 720};
+
+// Each gives the view interface within the loaded library, through which a test edits as a control
+// does, and says how its host counts a value.
+struct InClap {
+    AM_View_Interface& view() const {
+        return static_cast<AM_CLAP_Plugin*>(host.plugin()->data)->getViewInterface();
+    }
+    static double forHost(const ParamInfo&, double value) { return value; }
+
+    const ClapLibrary library{VANTOR_CLAP};
+    const std::unique_ptr<ClapInstance> instance = library.create("com.Tolvane.Vantor-1");
+    ClapInstance& host = *instance;
+};
+
+struct InVst3 {
+    AM_View_Interface& view() const {
+        return *static_cast<AM_VST3_ViewInterface*>(host.view().get())->getViewInterface();
+    }
+    static constexpr auto forHost = HostParameters::toNormalized;
+
+    const Vst3Library library{VANTOR_VST3};
+    Vst3Instance host{library, "Vantor-1"};
+};
+
+struct InVst2 {
+    AM_View_Interface& view() const {
+        return static_cast<AM_VST_Edit*>(static_cast<AudioEffect*>(host.effect()->object))
+            ->getViewInterface();
+    }
+    static constexpr auto forHost = HostParameters::toNormalized;
+
+    Vst2Instance host{VANTOR_VST "Vantor-1.so"};
+};
+
+struct InAax {
+    AM_View_Interface& view() const {
+        return *static_cast<AM_AAX_EffectGUI&>(host.gui()).getViewInterface();
+    }
+    static constexpr auto forHost = HostParameters::toNormalized;
+
+    const AaxLibrary library{VANTOR_CLAP};
+    AaxInstance host{library, "Vantor-1"};
+};
+
+struct InAaxApart : InAax {
+    InAaxApart() { host.keepApart(); }
+    ~InAaxApart() { host.closeEditor(); }
+};
+
+size_t countEntries(const char* folder) {
+    return std::distance(std::filesystem::directory_iterator(folder), {});
+}
+
+template <class Format>
+class HostedEditors : public testing::Test {
+protected:
+    void SetUp() override { plugin.host.activate(48000.0, numFrames); }
+
+    // The editor's own size request comes with its fifth tick.
+    void runUntilTicked(Format& ticking) {
+        ticking.host.editorNews().takeSize();
+        ASSERT_TRUE(waitFor([&] {
+            ticking.host.idle();
+            return ticking.host.editorNews().takeSize().has_value();
+        }));
+    }
+
+    VirtualScreen screen;
+    HostWindow window{hostBounds};
+    Format plugin;
+};
+using AllFormats = testing::Types<InClap, InVst3, InVst2, InAax, InAaxApart>;
+TYPED_TEST_SUITE(HostedEditors, AllFormats);
+
+TYPED_TEST(HostedEditors, TellTheHostOfEditsUpToTheirClosing) {
+    auto& host = this->plugin.host;
+    ASSERT_TRUE(host.openEditor(this->window.id()));
+    const std::optional<WindowSize> size = host.editorNews().takeSize();
+    ASSERT_TRUE(size && size->width > 0 && size->height > 0);
+
+    EXPECT_TRUE(waitFor([&] { return this->window.countChildren() == 1; }));
+
+    AM_View_Interface& view = this->plugin.view();
+    const ParamInfo& cutoff = *view.findParameterByName("VCF", "Cutoff");
+    const auto index = static_cast<int>(cutoff.ParamID);
+    view.notifyHostParameterChange(index, true);
+    view.view_setParameter(index, 25.0f);
+    host.process(numFrames);
+    host.closeEditor();
+    host.process(numFrames);
+
+    const auto id = static_cast<uint32_t>(cutoff.publishedIndex);
+    EXPECT_THAT(host.editorNews().takeEdits(),
+                ElementsAre(FieldsAre(HeardEdit::begin, id, 0.0),
+                            FieldsAre(HeardEdit::value, id,
+                                      DoubleNear(TypeParam::forHost(cutoff, 25.0), 1e-6)),
+                            FieldsAre(HeardEdit::end, id, 0.0)));
+    EXPECT_THAT(host.saveState(), testing::HasSubstr("Cutoff=25.00"));
+}
+
+TYPED_TEST(HostedEditors, ComeAndGoBesideAnotherAndLeaveNothing) {
+    TypeParam other;
+    const auto openBoth = [&] {
+        ASSERT_TRUE(this->plugin.host.openEditor(this->window.id()));
+        ASSERT_TRUE(other.host.openEditor(this->window.id()));
+        this->plugin.host.closeEditor();
+        this->runUntilTicked(other);
+        other.host.closeEditor();
+    };
+    openBoth();
+    const size_t numDescriptors = countEntries("/proc/self/fd");
+    const size_t numThreads = countEntries("/proc/self/task");
+    for (int round = 0; round < 3; ++round)
+        openBoth();
+    EXPECT_EQ(countEntries("/proc/self/fd"), numDescriptors);
+    EXPECT_TRUE(waitFor([&] { return countEntries("/proc/self/task") <= numThreads; }));
+
+    EXPECT_TRUE(waitFor([&] { return this->window.countChildren() == 0; }));
+
+    // The host deletes an instance whose editor is open.
+    ASSERT_TRUE(other.host.openEditor(this->window.id()));
+}
+
+TYPED_TEST(HostedEditors, RefuseToOpenWithoutADisplayAndPlayOn) {
+    auto& host = this->plugin.host;
+    unsetenv("DISPLAY");
+    EXPECT_FALSE(host.openEditor(this->window.id()));
+    if constexpr (std::is_same_v<TypeParam, InVst3>)
+        host.noteOn(0, 48, 0.8f);
+    else
+        host.midi(0, 0x90, 48, 100);
+    float peak = 0.0f;
+    for (int block = 0; block < 100; ++block)
+        peak = std::max(peak, std::ranges::max(host.process(numFrames).front()));
+    EXPECT_GT(peak, 0.01f);
+}
+
+TEST(Vst3View, GivesTheHostsLoopBackAndOutlivesItsInstance) {
+    const VirtualScreen screen;
+    const HostWindow window(hostBounds);
+    const Vst3Library library(VANTOR_VST3);
+    Steinberg::IPtr<Steinberg::IPlugView> view;
+    {
+        Vst3Instance host(library, "Vantor-1");
+        EXPECT_EQ(host.controller().createView("other"), nullptr);
+        ASSERT_TRUE(host.openEditor(window.id()));
+        view = host.view();
+        EXPECT_TRUE(host.frame().isWatching());
+        EXPECT_EQ(view->onKeyDown(u' ', 7, 0), Steinberg::kResultFalse);  // starts the transport
+
+        host.closeEditor();
+        EXPECT_FALSE(host.frame().isWatching());
+        host.takeRestartFlags();
+        host.loadState(host.saveState());
+        EXPECT_TRUE(waitFor([&] { return host.takeRestartFlags() != 0; }));
+
+        ASSERT_TRUE(host.openEditor(window.id()));
+        EXPECT_EQ(host.view(), view);
+    }
+    EXPECT_EQ(view->removed(), Steinberg::kResultOk);
+    EXPECT_EQ(view->attached(reinterpret_cast<void*>(window.id()),
+                             Steinberg::kPlatformTypeX11EmbedWindowID),
+              Steinberg::kResultFalse);
+}
+
+}  // namespace Formats_Editor_test

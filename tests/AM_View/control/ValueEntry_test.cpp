@@ -1,0 +1,114 @@
+// Values typed, stepped, copied and pasted on the control that was pressed last.
+#include "Platform/AM_Input.h"
+#include "support/editor/Gauge.h"
+
+namespace ValueEntry_test {
+
+struct TypingRig : GaugeRig {
+    explicit TypingRig(const std::string& parameter, RigOptions options = {})
+        : GaugeRig(bound("A", parameter), std::move(options)) {
+        viewMan().setKeyControlEnabled(true);
+        click("A");
+    }
+};
+
+TEST(ValueEntry, KeysSetNumbersWithinTheRange) {
+    TypingRig rig("Filter:Reso");
+    const ParamInfo& resonance = rig.parameter("Filter:Reso");
+    const std::pair<std::string, float> cases[] = {
+        {"12\n", 12},
+        {"1,25\n", 1.25f},
+        {"999\n", resonance.maxValue},
+        {"7-\n", 0},
+        {"7--\n", 7},
+        {"7-+\n", 7},
+        {"++-", 41},
+        {"1x2\n", 2},
+        {"00000000012\n", 1},
+        {"\n", resonance.defaultValue},
+        {"\b", resonance.defaultValue},
+    };
+    for (const auto& [keys, expected] : cases) {
+        rig.set("Filter:Reso", 40);
+        rig.type(keys);
+        EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), expected) << keys;
+    }
+
+    rig.set("Filter:Reso", 40);
+    rig.key('+', AM_Modifier::shift);
+    rig.key('-', AM_Modifier::control);
+    EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 30.01f);
+}
+
+TEST(ValueEntry, WhatIsTypedShowsInTheInfoLineUntilAPress) {
+    TypingRig rig("Filter:Reso");
+    rig.type("5-");
+    EXPECT_EQ(rig.infoLine().getLabel(), "Number");
+    EXPECT_EQ(rig.infoLine().getValueText(), "-5");
+    rig.click("A");
+    rig.type("8\n");
+    EXPECT_EQ(rig.get("Filter:Reso"), 8);
+}
+
+TEST(ValueEntry, SpaceAndControlCAreLeftToTheHost) {
+    TypingRig rig("Filter:Reso");
+    rig.set("Filter:Reso", 40);
+    EXPECT_FALSE(rig.key(' '));
+    EXPECT_FALSE(rig.key('c', AM_Modifier::control));
+    EXPECT_EQ(rig.get("Filter:Reso"), 40);
+}
+
+TEST(ValueEntry, ATypedValueIsNotBentByTheCurve) {
+    ParamInfo bent;
+    TypingRig rig("Filter:Reso");
+    bent = rig.parameter("Filter:Reso").withCurve(0.2f);
+    rig.gauge("A").connectParameterPort(0, &bent);
+    rig.type("50\n");
+    EXPECT_EQ(rig.get("Filter:Reso"), 50);
+    EXPECT_EQ(rig.gauge("A").getValue(), 50);
+}
+
+TEST(ValueEntry, NumbersAreCopiedAndPastedAsText) {
+    TypingRig rig("Filter:Reso");
+    rig.set("Filter:Reso", 12.5f);
+    rig.key('c', AM_Modifier::alt);
+    EXPECT_EQ(rig.clipboardText(), "12.50");
+
+    for (const char* text : {"64", "no number", ""}) {
+        rig.setClipboardText(text);
+        rig.key('v', AM_Modifier::alt);
+        EXPECT_EQ(rig.get("Filter:Reso"), 64) << text;
+    }
+}
+
+TEST(ValueEntry, NamedValuesAreFoundByTheirLetters) {
+    const ValueNameList names{"", "", {{1, "Mod Wheel"}, {2, "Pitch Wheel"}, {3, "Pressure"}}};
+    TypingRig rig("PCore:PAGE");
+    rig.gauge("A").names = &names;
+
+    rig.type("pre");
+    EXPECT_EQ(rig.infoLine().getValueText(), "Pressure");
+    rig.type("m\n");  // no name goes on like that, so it starts another
+    EXPECT_EQ(rig.get("PCore:PAGE"), 1);
+    rig.type("q");
+    EXPECT_EQ(rig.infoLine().getValueText(), "?!?");
+    rig.type("+");
+    rig.key('c', AM_Modifier::alt);
+    EXPECT_EQ(rig.clipboardText(), "Pitch Wheel");
+}
+
+TEST(ValueEntry, TargetsAreCopiedAndPastedByName) {
+    TypingRig rig("MM1:Dest1", {.edition = Edition::vantor5});
+    rig.setClipboardText("Filter:Cutoff");
+    rig.key('v', AM_Modifier::alt);
+    EXPECT_EQ(rig.get("MM1:Dest1"), rig.parameter("Filter:Cutoff").ParamID);
+    rig.setClipboardText("");
+    rig.key('c', AM_Modifier::alt);
+    EXPECT_EQ(rig.clipboardText(), "Filter:Cutoff");
+
+    rig.key(AM_Key::backspace);
+    rig.key('c', AM_Modifier::alt);
+    EXPECT_EQ(rig.clipboardText(), "none");
+}
+
+}  // namespace ValueEntry_test

@@ -1,0 +1,117 @@
+// Measuring, placing, shortening and wrapping text.
+#include "AM_View/drawing/AM_AGG_Context.h"
+#include "AM_View/drawing/AM_Font.h"
+#include "support/TestFolder.h"
+#include "support/TraceText.h"
+#include "support/editor/Picture.h"
+
+#include <freetype/freetype.h>
+#include <fstream>
+#include <gmock/gmock.h>
+
+namespace Text_test {
+
+using enum AM_TextAlignment;
+
+const char* const fontFiles[] = {"/usr/share/fonts/truetype/ttf-bitstream-vera/Vera.ttf",
+                                 "/usr/share/fonts/opentype/inter/Inter-Regular.otf"};
+
+// What FreeType gives at four times the size, and a quarter of it.
+float freeTypeWidth(const char* file, float pixels, std::u32string_view text) {
+    FT_Library library;
+    FT_Face face;
+    FT_Init_FreeType(&library);
+    FT_New_Face(library, file, 0, &face);
+    FT_Set_Char_Size(face, 0, std::lround(pixels * 4 * 64), 0, 0);
+    long width = 0;
+    unsigned previous = 0;
+    for (const char32_t character : text) {
+        const unsigned glyph = FT_Get_Char_Index(face, character);
+        FT_Vector kerning;
+        FT_Get_Kerning(face, previous, glyph, FT_KERNING_DEFAULT, &kerning);
+        FT_Load_Glyph(face, glyph, FT_LOAD_DEFAULT);
+        width += kerning.x + face->glyph->advance.x;
+        previous = glyph;
+    }
+    FT_Done_FreeType(library);
+    return width / (4 * 64.0f);
+}
+
+TEST(Text, IsAsWideAsFreeTypeSays) {
+    for (const char* file : fontFiles) {
+        const AM_Font font(file);
+        for (const auto& [size, scale] : {std::pair{9.0f, 1.0f}, {11.0f, 1.5f}, {28.0f, 2.0f}}) {
+            AM_AGG_Context context(1, 1, scale);
+            context.setFont(&font);
+            context.setFontSize(size);
+            EXPECT_EQ(context.measureText("AVATAR Töne, 12 µs"),
+                      freeTypeWidth(file, size * scale, U"AVATAR Töne, 12 µs"))
+                << file << " " << size;
+        }
+    }
+}
+
+TEST(Text, StandsWhereItsAlignmentSaysAndIsSlightlyBoldened) {
+    for (const char* file : fontFiles) {
+        const AM_Font font(file);
+        const auto draw = [&](AM_TextAlignment alignment, bool isCentred, bool isSmooth = true) {
+            auto context = std::make_unique<AM_AGG_Context>(300, 120);
+            context->setFont(&font);
+            context->setFontSize(60);
+            context->setTextAntialiasing(isSmooth);
+            context->drawText("HH", {10, 5, 280, 100}, alignment, isCentred);
+            return context;
+        };
+        const AM_PixelRect atLeft = paintedBounds(*draw(left, false));
+        const AM_PixelRect inMiddle = paintedBounds(*draw(centre, true));
+        EXPECT_NEAR(atLeft.x, 14, 2);
+        EXPECT_NEAR(atLeft.bottom(), 66, 1);
+        EXPECT_NEAR(inMiddle.toRect().centre().x, 150, 1);
+        EXPECT_NEAR(inMiddle.bottom(), 86, 1);
+        EXPECT_NEAR(paintedBounds(*draw(right, false)).right(), 286, 2);
+
+        const auto oneBit = draw(left, false, false);
+        EXPECT_EQ(coveredArea(*oneBit), std::round(coveredArea(*oneBit)));
+        EXPECT_NEAR(coveredArea(*draw(left, false)) / coveredArea(*oneBit), 1.45, 0.25) << file;
+    }
+}
+
+TEST(Text, IsShortenedAndWrapped) {
+    AM_AGG_Context context(200, 200);
+    context.setFontSize(12);
+    const std::string path = "/home/müller/Vantor/Presets/Bass/Öl";
+    EXPECT_EQ(context.abbreviateText(path, 500), path);
+    EXPECT_THAT(context.abbreviateText(path, 120), testing::MatchesRegex("/home/.*\\.\\.\\..*Öl"));
+    EXPECT_THAT(context.abbreviateTextStart(path, 60), testing::MatchesRegex("\\.\\.\\..*Bass/Öl"));
+    EXPECT_EQ(context.abbreviateTextStart(path, -9), "...");
+
+    const float width = context.measureString("one two") + 1;
+    const std::pair<const char*, float> cases[] = {{"", 0},
+                                                   {"one two", 1},
+                                                   {"one two one", 2},
+                                                   {"one\r\ntwo\n\none", 4},
+                                                   {"onetwoonetwo\none", 2},
+                                                   {"1\n2\n3\n4\n5\n6\n7\n8", 5}};
+    for (const auto& [text, lines] : cases) {
+        EXPECT_EQ(context.drawWrappedText(text, {0, 0, width, 100}, left, 20), lines * 20) << text;
+    }
+    EXPECT_LE(paintedBounds(context).bottom(), 100);
+}
+
+TEST(Text, DamagedFontsAndTextsDrawNothingAndTraceOnce) {
+    std::ofstream(testFolder() / "broken.ttf") << "no font";
+    const AM_Font broken(testFolder() / "broken.ttf");
+    AM_AGG_Context context(100, 30);
+    context.setFontSize(12);
+    EXPECT_EQ(context.measureText("a\xE2\x82\xFF\u4E16z"), context.measureText("az"));
+
+    TraceText trace;
+    context.setFont(&broken);
+    context.drawText("text", {0, 0, 100, 30}, left);
+    EXPECT_THAT(trace.take(), testing::HasSubstr("broken.ttf"));
+    EXPECT_EQ(context.measureText("text"), 0);
+    EXPECT_EQ(coveredArea(context), 0);
+    EXPECT_EQ(trace.take(), "");
+}
+
+}  // namespace Text_test

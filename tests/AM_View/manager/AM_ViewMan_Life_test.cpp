@@ -1,0 +1,228 @@
+// Editors open, find their skins and sizes, share their preferences, and close.
+#include "AM_View/dialogs/AM_Modal.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
+#include "ProbeSkin.h"
+#include "support/EditionInstance.h"
+#include "support/EditionPlayer.h"
+#include "support/TraceText.h"
+
+#include <thread>
+
+namespace AM_ViewMan_Life_test {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+std::string skinCalled(const std::string& name, float width = 200) {
+    return Skin::page(width, 100) + probeLines(name, {10, 10, 20, 20}, "Filter:Reso");
+}
+
+// The product's skin "Plain" and two themes; the folder "Empty" holds none.
+struct ThemedRig : EditorRig {
+    ThemedRig()
+        : EditorRig("ALTERNATIVE filename='Plain.txt' name='Plain'\nINCLUDE filename='default'\n",
+                    withProbes(
+                        {.files = {
+                             {"Data/Scripts/Vantor-1default.txt", "INCLUDE filename='Plain.txt'\n"},
+                             {"Data/Scripts/Plain.txt", skinCalled("plain")},
+                             {"Support/Themes/Dark/Scripts/Vantor-1.txt", skinCalled("dark", 300)},
+                             {"Support/Themes/Empty/notes.txt", "none"},
+                             {"Support/Themes/Light/Scripts/Vantor-1.txt", skinCalled("light")},
+                         }})) {}
+
+    std::string shownSkin() { return control("Page").getFirstControl()->getName(); }
+    void prefer(const char* skin) {
+        run([=, this] {
+            viewMan().setPreference("AllViews", "DefaultSkin", skin, 0, AM_PreferenceType::view);
+        });
+    }
+};
+
+TEST(ViewManLife, TheEditorShrinksAroundItsSkin) {
+    EditorRig rig(Skin::control("Pane", "First", {40, 30, 100, 50}, "root") +
+                  Skin::control("Pane", "Second", {140, 60, 60, 70}, "root"));
+    EXPECT_EQ(rig.control("First").getBounds(), (AM_Rect{0, 0, 100, 50}));
+    EXPECT_EQ(rig.window().bounds, (AM_PixelRect{0, 0, 160, 100}));
+}
+
+TEST(ViewManLife, TheInstancesOwnSizeGoesBeforeThePreferredOne) {
+    ProbeRig rig;
+    rig.viewMan().setPreference("AllViews", "DefaultUISize", "130%", 0, AM_PreferenceType::view);
+    rig.set("PCore:GScale", -1);
+    rig.open();
+    EXPECT_EQ(rig.window().bounds.width, 520);
+    rig.set("PCore:GScSet", 1);
+    rig.open();
+    EXPECT_EQ(rig.window().bounds.width, 360);
+    EXPECT_EQ(rig.pixel("Right"), probeBlue);
+    EXPECT_EQ(rig.viewMan().getUIInstanceNumber(), 2u);
+}
+
+TEST(ViewManLife, ADamagedSkinGivesTheFallbackPane) {
+    for (const char* skin :
+         {"", "\x01\xff nothing of use", "INCLUDE filename='missing.txt'\n",
+          "INCLUDE filename='Vantor-1.txt'\nINCLUDE filename='./Vantor-1.txt'"}) {
+        EditorRig rig(skin);
+        EXPECT_TRUE(rig.viewMan().isShowingMissingResources()) << skin;
+        EXPECT_EQ(rig.window().bounds, (AM_PixelRect{0, 0, 600, 400}));
+        EXPECT_EQ(rig.pixel({20, 380}), 0xC0C0C0FF);
+    }
+}
+
+TEST(ViewManLife, AHostileSkinGetsNoGiantWindow) {
+    for (const char* bounds : {"0 0 900000000 20", "0 0 -5 -5", "0 0 nan 20"}) {
+        EditorRig rig("CONTROL type='Pane' name='P' parent='root' bounds='" + std::string(bounds) +
+                      "'");
+        EXPECT_THAT(rig.window().bounds.width, testing::AllOf(testing::Ge(1), testing::Le(4096)));
+    }
+}
+
+TEST(ViewManLife, ThemesAreListedAndAChoiceReachesEveryEditor) {
+    ThemedRig first;
+    ThemedRig second;
+    EXPECT_EQ(first.shownSkin(), "plain");
+    EXPECT_THAT(first.viewMan().getPreferencesView()->findPreference("AllViews", "DefaultSkin", 0),
+                testing::Pointee(testing::Field(&AM_PreferenceEntry::choices,
+                                                ElementsAre("Dark", "Light", "Plain"))));
+    EXPECT_STREQ(first.viewMan().getPreference("AllViews", "DefaultSkin", 0), "Plain");
+
+    first.dragBy("plain", {0, -10});
+    first.prefer("Dark");
+    second.tick();
+    for (ThemedRig* rig : {&first, &second}) {
+        EXPECT_EQ(rig->shownSkin(), "dark");
+        EXPECT_EQ(rig->window().bounds.width, 300);
+        EXPECT_EQ(rig->getText("PCore:GFile"), "Dark");
+        EXPECT_EQ(rig->viewMan().findThemeByPath(), rig->viewMan().getTheme(0));
+        EXPECT_TRUE(rig->isPictureCurrent());
+    }
+    first.dragBy("dark", {0, -10});
+    EXPECT_FLOAT_EQ(first.get("Filter:Reso"), 20);
+    first.prefer("Plain");
+    EXPECT_EQ(first.shownSkin(), "plain");
+    EXPECT_EQ(first.viewMan().getSkinState(), 0u);
+}
+
+TEST(ViewManLife, TheInstancesOwnSkinGoesBeforeThePreferredOne) {
+    ThemedRig rig;
+    rig.prefer("Dark");
+    for (const auto& [own, shown] : {std::pair{"Light", "light"}, {"Not installed", "dark"}}) {
+        rig.setText("PCore:GFile", own);
+        rig.open();
+        EXPECT_EQ(rig.shownSkin(), shown);
+    }
+}
+
+TEST(ViewManLife, AThemeWaitsForTheEndOfADragAndOfAQuestion) {
+    ThemedRig rig;
+    rig.press("plain");
+    rig.prefer("Dark");
+    EXPECT_EQ(rig.shownSkin(), "plain");
+    bool isAnswered = false;
+    rig.run([&] { rig.viewMan().getModal().waitUntil([&] { return isAnswered; }); });
+    rig.viewMan().handleMouseUp({});
+    rig.tick();
+    EXPECT_EQ(rig.shownSkin(), "plain");
+    isAnswered = true;
+    rig.tick();
+    EXPECT_EQ(rig.shownSkin(), "dark");
+}
+
+TEST(ViewManLife, TemplatesAreLoadedUnderTheirParent) {
+    const std::string pane =
+        Skin::control("Pane", "preferencesPane", {5, 5, 9, 9}, "*placeholder*");
+    ProbeRig rig({.files = {{"Data/Scripts/PreferencesMenu.txt", pane}}});
+    rig.viewMan().injectText(Skin::control("Pane", "Stray", {0, 0, 9, 9}), false, "Page");
+    EXPECT_FALSE(rig.viewMan().findControl("Stray"));
+
+    rig.addToSkin(Skin::control("Pane", "MainPane", {100, 100, 50, 50}));
+    rig.viewMan().showPreferencesPane();
+    rig.viewMan().showPreferencesPane();
+    EXPECT_EQ(rig.control("MainPane").countChildren(), 1u);
+    EXPECT_TRUE(rig.control("preferencesPane").isVisible());
+    EXPECT_EQ(rig.viewMan().getSetupPath().filename(), "Vantor-1.txt");
+}
+
+TEST(ViewManLife, TheLastEditorOfAnEditionStoresItsPreferences) {
+    ProbeRig first;
+    ProbeRig second;
+    EditorRig other(Skin::page(), {.edition = Edition::vantor5});
+    EXPECT_EQ(first.viewMan().getPreferencesView(), second.viewMan().getPreferencesView());
+    EXPECT_NE(first.viewMan().getPreferencesView(), other.viewMan().getPreferencesView());
+    EXPECT_EQ(first.viewMan().getProductInstanceCount(), 2);
+
+    first.viewMan().setPreference("AllViews", "Graphics Gamma", "3", 0, AM_PreferenceType::view,
+                                  AM_PreferenceUpdate::quiet);
+    const auto file = first.dataFolder() / "Support/com.Tolvane.Vantor-1.Preferences.txt";
+    first.close();
+    EXPECT_THAT(readTextFile(file), testing::Not(HasSubstr("Graphics Gamma:3")));
+    second.close();
+    other.close();
+    EXPECT_EQ(AM_ViewMan::getInstanceCount(), 0);
+    first.open();
+    EXPECT_EQ(first.viewMan().getGraphicsGamma(), 3);
+}
+
+TEST(ViewManLife, AnOptionOfTheEngineReachesIt) {
+    ProbeRig rig;
+    rig.run([&] {
+        rig.viewMan().setPreference("AudioPrefs", "SmoothMidiCtrls", "SMOOTH", 0,
+                                    AM_PreferenceType::audio);
+    });
+    EXPECT_EQ(rig.player().engine.getPreference("SmoothMidiCtrls")->getName(), "SMOOTH");
+}
+
+TEST(ViewManLife, ManyOpeningsInMidGestureLeaveNothingBehind) {
+    ThemedRig first;
+    ThemedRig second;
+    TraceText trace;
+    for (int opening = 0; opening < 10; ++opening) {
+        for (ThemedRig* rig : {&first, &second}) {
+            rig->open();
+            rig->prefer(opening % 2 ? "Dark" : "Plain");
+            rig->wheel({20, 20}, 2);
+            rig->key('z', AM_Modifier::alt);
+            rig->press({20, 20});
+            rig->moveTo({20, 10});
+        }
+        for (ThemedRig* rig : {&first, &second}) {
+            rig->close();
+            EXPECT_EQ(rig->takeHostCalls().back(), "end Filter:Reso");
+            EXPECT_TRUE(rig->display().windows.empty());
+            EXPECT_TRUE(rig->display().timerPeriods().empty());
+        }
+    }
+    EXPECT_THAT(trace.take(), testing::Not(HasSubstr("still alive")));
+}
+
+TEST(ViewManLife, ControlsFollowWhatOtherThreadsAutomateAndLoad) {
+    ProbeRig rig;
+    AM_AudioMan& engine = rig.player().engine;
+    const int resonance = static_cast<int>(rig.parameter("Filter:Reso").ParamID);
+    rig.set("Filter:Cutoff", 25);
+    const std::string state = rig.viewInterface().getModuleStateInfo();
+    rig.set("Filter:Cutoff", 75);
+
+    std::atomic<int> numFinished = 0;
+    const std::jthread audio([&] {
+        for (int block = 0; block < 200; ++block) {
+            engine.setParameterValueFromAnyThread(resonance, static_cast<float>(block % 100));
+            rig.player().render(0.005);
+        }
+        ++numFinished;
+    });
+    const std::jthread loader([&] {
+        for (int load = 0; load < 10; ++load) {
+            const AM_AudioMan::MainThreadScope scope(engine);
+            engine.setStateInfo(state, LoadMode::preset);
+        }
+        ++numFinished;
+    });
+    ASSERT_TRUE(rig.waitUntil([&] { return numFinished == 2; }));
+    EXPECT_TRUE(rig.isPictureCurrent());
+    EXPECT_FLOAT_EQ(rig.left().getValue(), rig.get("Filter:Reso"));
+    EXPECT_FLOAT_EQ(rig.right().getValue(), 25);
+    EXPECT_THAT(rig.takeHostCalls(), ElementsAre());
+}
+
+}  // namespace AM_ViewMan_Life_test

@@ -1,0 +1,231 @@
+// Skins as text: read into a tree, written back, and survived when they are hostile.
+#include "AM_Files/AM_FileView.h"
+#include "AM_View/core/AM_View_Pane.h"
+#include "AM_View/drawing/AM_Colour.h"
+#include "AM_View/drawing/AM_Font.h"
+#include "AM_View/graphics/AM_ViewCursor.h"
+#include "support/DamagedText.h"
+#include "support/TraceText.h"
+#include "support/editor/Gauge.h"
+
+namespace SkinScripts_test {
+
+using testing::HasSubstr;
+using testing::Not;
+
+constexpr char everyRecord[] = R"(
+DEFAULT type='Font' property='FontSize' id='0' value='12'
+COLOUR name='black' rgba='101010ff'
+COLOUR name='Sky' rgba='4080ffff' location='0.10'
+COL_ELEMENT name='Horizon' parent='Sky' rgba='ffc080ff' location='0.90'
+GRAPHIC name='Plate' path='3' type='rounded rect'
+GR_PROPERTY graphic='Plate' name='colour' id='0' value='Sky'
+CURSOR name='Grab' graphic='Plate' hotspot='3, 4' size='16, 16'
+CURSOR name='Unused' graphic='Plate' hotspot='0, 0'
+CONTROL type='CollPane' name='Book' bounds='20 30 200 100' parent='Page'
+PROPERTY control='Book' name='layer' id='1' value='Back page'
+PROPERTY control='Book' name='graphics' id='1' value='Plate'
+PROPERTY control='Book' name='movable' id='0' value='YES'
+PROPERTY control='Book' name='Radius' id='0' value='0'
+PROPERTY control='Book' name='BlendMode' id='0' value='selected'
+PROPERTY control='Book' name='isAboveOverlays' id='0' value='YES'
+CONTROL type='Gauge' name='Left' bounds='5 6 48 48' parent='Book' layerMask='3'
+PROPERTY control='Left' name='colours' id='0' value='Sky'
+PROPERTY control='Left' name='FontSize' id='0' value='9'
+PROPERTY control='Left' name='font' id='0' value='Vera'
+PROPERTY control='Left' name='Gain' id='0' value='0.125'
+PARAMETER control='Left' port='Value' module='Filter' parameter='Cutoff' valuestring='hertz'
+// CONTROL type='Gauge' name='Commented' parent='Book'
+CONTROL type='Gauge' name='Right' parent='Book' layerMask='2'
+PROPERTY control='Right' name='prototype' id='0' value='Left'
+LISTENER control='Right' port='Follow' listento='Left' extport='Value'
+CONTROL type='RoundedPane' name='Round' bounds='240 30 100 100' parent='Page'
+CONTROL type='Layout-Spacer' name='Gap' bounds='0 0 10 40' parent='Round'
+PROPERTY control='Gap' name='Resize Type V' id='0' value='Flexible'
+)";
+
+std::string readScript(EditorRig& rig, const std::string& name) {
+    return std::string(AM_FileView::FileMap::open(rig.dataFolder() / "Data/Scripts" / name).text());
+}
+
+std::string save(EditorRig& rig) {
+    rig.viewMan().saveSetup();
+    return readScript(rig, "Vantor-1.txt");
+}
+
+void expectEveryRecord(GaugeRig& rig) {
+    const auto& book = rig.control<AM_View_Pane>("Book");
+    EXPECT_EQ(book.getLayerName(1), "Back page");
+    EXPECT_TRUE(book.options().collapsible && book.options().movable &&
+                book.options().isAboveOverlays);
+    EXPECT_EQ(book.options().radius, 0);
+    EXPECT_EQ(book.options().blendMode, AM_BlendMode::selected);
+
+    Gauge& left = rig.gauge("Left");
+    Gauge& right = rig.gauge("Right");
+    EXPECT_EQ(left.getBounds(), (AM_Rect{25, 36, 48, 48}));
+    EXPECT_EQ(left.getColour(0)->getNumElements(), 2);
+    EXPECT_EQ(left.getFontSize(), 9);
+    EXPECT_STREQ(left.getFont()->getName(), "Vera");
+    EXPECT_EQ(left.gain, 0.125f);
+    EXPECT_EQ(left.getParamInfo(), &rig.parameter("Filter:Cutoff"));
+    EXPECT_EQ(left.getPort(0)->converter, rig.viewMan().findValueToString("hertz"));
+    EXPECT_EQ(right.getFontSize(), 12);
+    EXPECT_EQ(right.getPrototype(), &left);
+    EXPECT_EQ(right.getListenedPort(0), left.getPort(0));
+    EXPECT_FALSE(right.isVisible());
+
+    EXPECT_EQ(rig.viewMan().findControl("Commented"), nullptr);
+    EXPECT_EQ(rig.viewMan().findColour("black")->getRGBA().toPacked(), 0x101010FFu);
+    EXPECT_EQ(rig.viewMan().getCursor("Grab")->getHotspot(), (vec2{3, 4}));
+    EXPECT_NE(rig.control("Round").getGraphic(0), nullptr);
+}
+
+TEST(SkinScripts, ASkinThatIsSavedAndLoadedIsTheSameSkin) {
+    GaugeRig rig(everyRecord, {.guiEditor = true});
+    expectEveryRecord(rig);
+    rig.gauge("Left").caption = "it's\nmine // or /* not";
+    rig.tick();
+    const std::vector<AM_Pixel> picture = rig.snapshot();
+    const std::string first = save(rig);
+    EXPECT_THAT(first, HasSubstr("name='graphics' id='1' value='Plate'"));
+    EXPECT_THAT(first, Not(HasSubstr("Unused")));
+    EXPECT_THAT(first, Not(HasSubstr("WireC1")));
+
+    rig.open();
+    expectEveryRecord(rig);
+    EXPECT_THAT(rig.gauge("Left").caption, testing::EndsWith("not"));
+    EXPECT_TRUE(picture == rig.snapshot());
+    EXPECT_EQ(save(rig), first);
+}
+
+TEST(SkinScripts, WhatIsNotEditableIsPlayedAndLeftOutOfTheFile) {
+    GaugeRig rig({}, {.guiEditor = true});
+    rig.addToSkin(Skin::control("Gauge", "Tool", {}) + Skin::colour("Tools", 0x112233FF));
+    EXPECT_FALSE(rig.control("Tool").isEditMode());
+    EXPECT_THAT(save(rig), Not(HasSubstr("Tool")));
+}
+
+TEST(SkinScripts, WhereNamesRepeatTheNearestControlIsMeant) {
+    std::string lines;
+    for (const std::string pane : {"One", "Two"})
+        lines += Skin::control("Pane", pane, {}) + Skin::control("Gauge", "Twin", {}, pane) +
+                 Skin::control("Gauge", "Other", {}, pane) +
+                 Skin::property("Twin", "Caption", pane);
+    GaugeRig rig(lines);
+    for (const char* pane : {"One", "Two"})
+        EXPECT_EQ(static_cast<Gauge*>(rig.control(pane).getFirstControl())->caption, pane);
+}
+
+TEST(SkinScripts, ATemplateStaysBesideItsSkinAndFitsAnyParent) {
+    GaugeRig rig(everyRecord, {.guiEditor = true});
+    AM_ViewControl& book = rig.control("Book");
+    book.setName("../Book");
+    rig.viewMan().saveControlAsTemplate(book);
+    EXPECT_STREQ(book.getName(), "../Book");
+
+    rig.viewMan().injectText(readScript(rig, "Vantor-1.. Book.txt"), true, "Round");
+    auto* copy = static_cast<Gauge*>(rig.control("Round").findByName("Left"));
+    ASSERT_NE(copy, nullptr);
+    EXPECT_EQ(copy->getBounds().position(), (vec2{245, 36}));
+    EXPECT_EQ(copy->gain, 0.125f);
+}
+
+TEST(SkinScripts, TheDefaultFileNamesAThemeOrAnAlternativeButNeverItsIncluder) {
+    EditorRig rig("ALTERNATIVE filename='Wide.txt' name='Wide'\nINCLUDE filename='default'\n",
+                  {.files = {{"Data/Scripts/Vantor-1default.txt", "INCLUDE filename='Plain.txt'\n"},
+                             {"Data/Scripts/Plain.txt", Skin::page(100, 100)},
+                             {"Data/Scripts/Wide.txt", Skin::page(500, 100)},
+                             {"Support/Themes/Night/Scripts/Vantor-1.txt", Skin::page(200, 100)}}});
+    const auto widthAfterMakingDefault = [&](int position) {
+        rig.viewMan().loadTheme(position);
+        rig.viewMan().makeDefault();
+        rig.open();
+        return rig.control("Page").getBounds().width;
+    };
+    EXPECT_EQ(widthAfterMakingDefault(-1), 100);
+    EXPECT_EQ(widthAfterMakingDefault(0), 200);
+    EXPECT_EQ(readScript(rig, "Vantor-1default.txt"), "THEME name='Night'\n");
+    EXPECT_EQ(widthAfterMakingDefault(1), 500);
+    EXPECT_EQ(readScript(rig, "Vantor-1default.txt"), "INCLUDE filename='Wide.txt'\n");
+}
+
+TEST(SkinScripts, DefaultControlsFlowInRowsAndAreBoundToTheModule) {
+    static const AM_ControlType knob{"Knob", {48, 48}, Gauge::type.create};
+    GaugeRig rig(Skin::control("Pane", "Rack", {100, 0, 140, 300}), {.types = {&knob}});
+    const int module = rig.parameter("Filter:Cutoff").moduleID;
+    rig.viewMan().createDefaultControls(rig.control("Rack"), module);
+
+    std::vector<vec2> places;
+    std::set<const ParamInfo*> parameters;
+    for (const AM_ViewControl& control : rig.control("Rack").subControls()) {
+        places.push_back(control.getRelativePosition());
+        parameters.insert(control.getParamInfo());
+        EXPECT_EQ(control.getParamInfo()->moduleID, module);
+    }
+    ASSERT_GE(places.size(), 3u);
+    EXPECT_EQ(parameters.size(), places.size());
+    EXPECT_EQ(places[0], (vec2{12, 12}));
+    EXPECT_TRUE(std::ranges::all_of(places, [](vec2 place) { return place.x + 48 <= 128; }));
+    EXPECT_EQ(std::ranges::adjacent_find(places), places.end());
+}
+
+TEST(SkinScripts, AHostileRecordCostsOnlyItself) {
+    const std::pair<std::string, const char*> cases[] = {
+        {Skin::property("Page", "colours", "red", 500), "Index out of bounds"},
+        {Skin::property("Page", "graphics", "none", -1), "has no graphic -1"},
+        {Skin::property("Page", "graphics", "none", 32), "has no graphic 32"},
+        {Skin::property("Page", "layer", "Deep", 99), "can't have a layer 99"},
+        {Skin::control("Teapot", "Tea", {}), "NO SUCH CONTROL TYPE"},
+        {Skin::control("Pane", "Far", {1e9f, 0, 1e9f, 1}), "Crazy Bounds - Far"},
+        {Skin::control("Gauge", "Orphan", {}, "Nobody"), "CONSISTENCY ERROR"},
+        {Skin::parameter("Page", "Plug", "Filter:Cutoff"), "wrong port"},
+        {Skin::parameter("Page", "LayerMem", "Filter:Nothing"), "no target"},
+        {"DEFAULT type='Font' value='1'\n", "property NULL"},
+        {"THEME name='Nowhere'\n", "can't load Theme"},
+        {"INCLUDE filename='Vantor-1.txt'\n", "includes itself"},
+    };
+    std::string lines;
+    for (const auto& [line, complaint] : cases)
+        lines += line;
+    TraceText trace;
+    GaugeRig rig(lines + "CONTROL\nPROPERTY\nGRAPHIC type='?'\nCURSOR hotspot='1'\n.\n" +
+                 GaugeRig::bound("Last", "Filter:Reso"));
+    const std::string said = trace.take();
+    for (const auto& [line, complaint] : cases)
+        EXPECT_THAT(said, HasSubstr(complaint)) << line;
+    EXPECT_EQ(rig.gauge("Last").getParamInfo(), &rig.parameter("Filter:Reso"));
+    EXPECT_EQ(rig.control("Page").getNumLayers(), 1);
+    EXPECT_EQ(rig.pixel({200, 200}), Skin::pageColour);
+}
+
+TEST(SkinScripts, HostileNestingAndIncludingComeToAnEnd) {
+    std::string nested;
+    for (int depth = 0; depth < 500; ++depth)
+        nested += Skin::control("Pane", "Page", {0, 0, 9000, 9000}) +
+                  Skin::property("Page", "useOffscreen", "YES");
+    RigOptions options;
+    for (int file = 0; file < 40; ++file) {  // 2 to the 40th runs, and no circle
+        const std::string next = "INCLUDE filename='" + std::to_string(file + 1) + "'\n";
+        options.files["Data/Scripts/" + std::to_string(file)] = next + next;
+    }
+    TraceText trace;
+    GaugeRig rig(nested + "INCLUDE filename='0'\n", options);
+    EXPECT_THAT(trace.take(), testing::AllOf(HasSubstr("too deep"), HasSubstr("too many scripts")));
+}
+
+TEST(SkinScripts, DamagedSkinsAreLoadedPaintedAndSaved) {
+    GaugeRig rig({}, {.guiEditor = true});
+    std::minstd_rand random(14);
+    for (int i = 0; i < countDamagedTexts(); ++i) {
+        rig.viewMan().resetViewTree();
+        rig.viewMan().runScript(Skin::page() + damage(everyRecord, random), true);
+        rig.viewMan().draw({20, 30, 60, 60});
+        std::ostringstream script;
+        rig.control("Page").outputControlTree(script);
+        rig.control("Page").outputPropertiesTree(script);
+        EXPECT_THAT(script.str(), HasSubstr("name='Page'"));
+    }
+}
+
+}  // namespace SkinScripts_test

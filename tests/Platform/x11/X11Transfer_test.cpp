@@ -1,0 +1,193 @@
+#include "Guest.h"
+#include "Platform/x11/X11Server.h"
+#include "support/TestFolder.h"
+
+#include <fstream>
+
+namespace X11Transfer_test {
+
+using testing::Contains;
+using testing::ElementsAre;
+
+std::vector<std::string> onlyText(std::vector<std::string> offered) {
+    std::erase_if(offered, [](const std::string& name) { return name != AM_DataFormat::text; });
+    return offered;
+}
+
+// More than a request of the X protocol can hold, and no two lines alike.
+std::string longText() {
+    std::string text;
+    for (int line = 0; line < 400'000; ++line)
+        text += std::to_string(line) + " ä\n";
+    return text;
+}
+
+struct X11Clipboards : OnScreen {
+    std::string paste() {
+        const AM_DataOffer offer = clipboard.read(onlyText);
+        return offer.read(AM_DataFormat::text) ? *offer.read(AM_DataFormat::text) : "nothing";
+    }
+    void letHostOwnClipboard() {
+        xcb_set_selection_owner(host.server().xcb(), xcb_window_t(host.id()),
+                                host.server().atom("CLIPBOARD"), XCB_CURRENT_TIME);
+        host.server().synchronize();
+    }
+
+    AM_SystemClipboard& clipboard = guest.display->clipboard();
+};
+
+TEST_F(X11Clipboards, ExchangeShortAndLongTextsWithOtherPrograms) {
+    EXPECT_EQ(paste(), "nothing");
+    for (const std::string& text : {std::string("Größe"), longText()}) {
+        ASSERT_TRUE(clipboard.write({{}, {{"UTF8_STRING", "ours " + text}}}));
+        EXPECT_TRUE(screen.run("xclip -o -selection clipboard") == "ours " + text);
+
+        const std::uint64_t count = clipboard.changeCount();
+        EXPECT_EQ(clipboard.changeCount(), count);
+        std::ofstream(testFolder() / "text") << text;
+        screen.run("xclip -selection clipboard >/dev/null 2>&1 <" +
+                   (testFolder() / "text").string());
+        ASSERT_TRUE(until([&] { return clipboard.changeCount() != count; }));
+        EXPECT_TRUE(paste() == text);
+    }
+}
+
+TEST_F(X11Clipboards, KeepACopyAfterItsEditorHasClosed) {
+    HostWindow otherHost({500, 50, 300, 200});
+    auto other = std::make_unique<Guest>(loop, otherHost);
+    other->display->clipboard().write(
+        {{"/presets/Säge 1.qpf"}, {{"text/com.Tolvane.product", "Vantor-1"}}});
+    other.reset();
+    EXPECT_EQ(screen.run("xclip -o -selection clipboard -t text/uri-list"),
+              "file:///presets/S%C3%A4ge%201.qpf\r\n");
+    EXPECT_THAT(clipboard.formats(), Contains("text/com.Tolvane.product"));
+    const AM_DataOffer offer = clipboard.read([](auto) {
+        return std::vector<std::string>{"image/png", "text/uri-list"};
+    });
+    EXPECT_THAT(offer.formats(), ElementsAre("text/uri-list"));
+    EXPECT_THAT(offer.files(), ElementsAre("/presets/Säge 1.qpf"));
+}
+
+TEST_F(X11Clipboards, GiveUpOnAHostileOwnerThatNeverAnswers) {
+    letHostOwnClipboard();
+    EXPECT_EQ(paste(), "nothing");
+}
+
+TEST_F(X11Clipboards, LetAHostThatOwnsTheClipboardRunAndAnswer) {
+    letHostOwnClipboard();
+    X11Server& server = host.server();
+    const auto answerAsHost = [&] {
+        const X11Event event(xcb_poll_for_event(server.xcb()));
+        if (!event || x11EventType(*event) != XCB_SELECTION_REQUEST)
+            return;
+        const auto& asked = x11EventAs<xcb_selection_request_event_t>(*event);
+        if (asked.target == server.atom("TARGETS"))
+            server.setWords(asked.requestor, asked.property, XCB_ATOM_ATOM,
+                            {server.atom("UTF8_STRING")});
+        else
+            server.setBytes(asked.requestor, asked.property, asked.target, "the host's");
+        server.send(asked.requestor, xcb_selection_notify_event_t{
+                                         XCB_SELECTION_NOTIFY, 0, 0, asked.time, asked.requestor,
+                                         asked.selection, asked.target, asked.property});
+    };
+    clipboard.setWaiter([&](const std::function<bool()>& isDone) {
+        return until([&] {
+            answerAsHost();
+            return isDone();
+        });
+    });
+    EXPECT_EQ(paste(), "the host's");
+}
+
+// The guest drags; the target's window lies 400 pixels to the right of its own.
+struct X11Drags : OnScreen {
+    void start(AM_DropActions allowed) {
+        drag = guest.window->startDrag({{"/a b.qpf"}, {{"UTF8_STRING", "text"}}}, allowed);
+        ASSERT_TRUE(drag);
+    }
+    AM_DropAction drop() {
+        std::optional<AM_DropAction> done;
+        drag->drop([&](AM_DropAction action) {
+            done = action;
+            drag.reset();
+        });
+        EXPECT_TRUE(until([&] { return done.has_value(); }));
+        return done.value_or(AM_DropAction::none);
+    }
+
+    HostWindow otherHost{{500, 50, 300, 200}};
+    std::optional<Guest> target{std::in_place, loop, otherHost};
+    std::unique_ptr<AM_OutgoingDrag> drag;
+};
+
+TEST_F(X11Drags, CarryFilesAndFormatsIntoAWindowInsideAHosts) {
+    target->dropAction = AM_DropAction::move;
+    start({.copy = true, .move = true});
+    drag->moveTo({410, 10}, 0);
+    ASSERT_TRUE(until([&] { return drag->action() == AM_DropAction::move; }));
+    EXPECT_THAT(target->offer.files(), ElementsAre("/a b.qpf"));
+    EXPECT_EQ(*target->offer.read("text/plain;charset=utf-8"), "text");
+    EXPECT_TRUE(target->allowed.move);
+    EXPECT_FALSE(target->allowed.link);
+
+    drag->moveTo({650, 150}, 0);  // still the host's window, but not the editor
+    ASSERT_TRUE(until([&] { return drag->action() == AM_DropAction::none; }));
+    drag->moveTo({420, 20}, 0);
+    drag->moveTo({430, 30}, 0);
+    EXPECT_EQ(drop(), AM_DropAction::move);
+    EXPECT_THAT(target->notes, ElementsAre("entered", "left", "entered", "dropped 30,30"));
+}
+
+TEST_F(X11Drags, EndProperlyWhenDroppedAtOnceRefusedOrCancelled) {
+    target->dropAction = AM_DropAction::move;
+    start({.copy = true});
+    drag->moveTo({410, 10}, 0);
+    EXPECT_EQ(drop(), AM_DropAction::copy) << "a move wasn't offered";
+
+    target->dropAction = AM_DropAction::none;
+    start({.copy = true});
+    drag->moveTo({410, 10}, 0);
+    EXPECT_EQ(drop(), AM_DropAction::none);
+
+    start({.copy = true});
+    drag->moveTo({410, 10}, 0);
+    ASSERT_TRUE(untilNotes(*target, 5));
+    drag.reset();
+    ASSERT_TRUE(untilNotes(*target, 6));
+    EXPECT_THAT(target->notes,
+                ElementsAre("entered", "dropped 10,10", "entered", "left", "entered", "left"));
+
+    for (const vec2 nobody : {vec2{900, 600}, vec2{10, 10}}) {
+        start({.copy = true});
+        drag->moveTo(nobody, 0);
+        EXPECT_EQ(drop(), AM_DropAction::none);
+    }
+    EXPECT_TRUE(guest.notes.empty());
+}
+
+TEST_F(X11Drags, StillReachTheHostBesideTheEditor) {
+    X11Server& server = otherHost.server();
+    const auto top = static_cast<xcb_window_t>(otherHost.id());
+    target->window->setDropClient(nullptr);
+    target->window->screenBounds();
+    server.setWords(top, server.atom("XdndAware"), XCB_ATOM_ATOM, {5});
+    server.synchronize();
+    target->window->setDropClient(&*target);
+    target->window->screenBounds();
+
+    Listener tipListener;  // a tip under the pointer hides no target
+    const auto tip = guest.display->createTip({700, 150, 100, 100}, tipListener);
+    start({.copy = true});
+    drag->moveTo({650, 150}, 0);
+    ASSERT_TRUE(until([&] { return otherHost.messages().size() == 2; }));
+    drag.reset();
+    ASSERT_TRUE(until([&] { return otherHost.messages().size() == 3; }));
+    EXPECT_THAT(otherHost.messages(), ElementsAre("XdndEnter", "XdndPosition", "XdndLeave"));
+    EXPECT_TRUE(target->notes.empty());
+
+    target.reset();
+    EXPECT_THAT(server.words(top, "XdndAware"), ElementsAre(5));
+    EXPECT_TRUE(server.words(top, "XdndProxy").empty());
+}
+
+}  // namespace X11Transfer_test

@@ -1,0 +1,113 @@
+// Favourites and junk: through scans, upgrades and absent disks, and to and from files.
+#include "LibraryTest.h"
+
+namespace Marks_test {
+
+using namespace AM_Presets;
+using testing::HasSubstr;
+
+const ProductNames product = {"Tolvane", "Vantor-1", "Vantor-1"};
+
+class Marks : public LibraryTest {
+protected:
+    void SetUp() override {
+        for (const char* file : {"Local/A.qpf", "User/Bass/B.qpf", "User/Bass/B.fxp"})
+            library.add(file);
+    }
+    void markAll() {
+        reopen();
+        database->setTagInGroup(idOf("Local/A.qpf"), junkMark);
+        database->setTagInGroup(idOf("User/Bass/B.fxp"), 8);
+        database->setTagInGroup(idOf("User/Bass/B.qpf"), 1);
+        database->setTagInGroup(idOf("User/Bass/B.qpf"), 2);
+    }
+
+    const Texts marked = {"/Local/A.qpf=0", "/User/Bass/B.fxp=8", "/User/Bass/B.qpf=2"};
+    const std::filesystem::path file = testFolder() / "sets.tolvane-fav";
+};
+
+TEST_F(Marks, WaitForAFolderThatIsAwayButDoNotComeBackOnceCleared) {
+    markAll();
+    EXPECT_FALSE(database->setTagInGroup(idOf("Local/A.qpf"), 9));
+    rename(library.folder / "User", library.folder / "Away");
+    reopen(true);
+    reopen(true);
+    EXPECT_EQ(rows(), Texts{"/Local/A.qpf=0"});
+    rename(library.folder / "Away", library.folder / "User");
+    reopen(true);
+    EXPECT_EQ(rows(), marked);
+
+    database->setTagInGroup(idOf("User/Bass/B.qpf"), noMark);
+    rescan();
+    EXPECT_FALSE(database->getTagsInRange(idOf("User/Bass/B.qpf")));
+}
+
+TEST_F(Marks, SurviveAnUpgradeWhoseScanIsCutShort) {
+    markAll();
+    database.reset();
+    tamper("UPDATE globals SET version=8");
+    library.start(false, {.throttle = true});
+    reopen();
+    EXPECT_EQ(rows(), marked);
+}
+
+TEST_F(Marks, SurviveADefinitionWithFewerSets) {
+    markAll();
+    const std::string definition = readText(library.tagFile());
+    editTags("Favourites: 3\n");
+    reopen();
+    EXPECT_EQ(rows()[1], "/User/Bass/B.fxp");
+    editTags(definition);
+    reopen();
+    EXPECT_EQ(rows(), marked);
+}
+
+TEST_F(Marks, OfTheOldListsAreTakenOverOnce) {
+    writeText(library.folder / "Local/Junk.db.txt", "\\\r\nA.qpf\r\n\\Bass\\\r\nB.qpf\r\n");
+    writeText(library.folder / "Local/Favourites.db.txt", "\\Bass\\\nMissing.qpf\nB.qpf");
+    reopen();
+    EXPECT_EQ(rows(), (Texts{"/Local/A.qpf=0", "/User/Bass/B.fxp", "/User/Bass/B.qpf=1"}));
+    database->clearFavouriteSets(std::vector{0, 1});
+    reopen(true);
+    EXPECT_EQ(database->queryCount("SELECT COUNT(*) FROM tagMap"), 0u);
+}
+
+TEST_F(Marks, TravelInFavouritesFiles) {
+    markAll();
+    ASSERT_TRUE(database->exportFavourites(file, product));
+    EXPECT_THAT(readText(file), HasSubstr(R"("db_path": "/User/Bass",)"));
+    EXPECT_EQ(readFavouritesSummary(file).sets, (std::vector{1, 2, 3, 4, 5, 6, 7, 8}));
+    EXPECT_FALSE(database->exportFavourites(testFolder() / "no/such/folder/x", product));
+
+    database->clearFavouriteSets({});
+    EXPECT_EQ(database->importFavouritesFile(file, product).applied, 2);
+    EXPECT_EQ(rows(), marked);
+
+    database->deletePreset(idOf("User/Bass/B.fxp"));
+    const FavouritesImportResult again = database->importFavouritesFile(file, product);
+    EXPECT_EQ(std::tuple(again.applied, again.unchanged, again.notFound), std::tuple(0, 1, 1));
+    EXPECT_EQ(database->importFavouritesFile(file, product, 2, 5).setsFound, std::vector{2});
+    EXPECT_EQ(rows().back(), "/User/Bass/B.qpf=5");
+}
+
+TEST_F(Marks, DamagedOrForeignFavouritesFileChangesNothing) {
+    markAll();
+    database->exportFavourites(file, product);
+    const std::string text = readText(file);
+    database->clearFavouriteSets({});
+    const Texts before = rows();
+
+    EXPECT_EQ(database->importFavouritesFile(file, {"Tolvane", "Vantor-1", "Vantor-5"}).error,
+              "sub product is Vantor-1, but expected Vantor-5.");
+    EXPECT_TRUE(database->importFavouritesFile(file, product, 2, 9).error);
+    for (const std::string& damaged :
+         {std::string(text).replace(text.rfind("\"name\""), 6, "\"nome\""), text.substr(0, 200),
+          std::string("[]"), std::string()}) {
+        writeText(file, damaged);
+        EXPECT_THAT(database->importFavouritesFile(file, product).error.value_or(""),
+                    HasSubstr("Error reading favourites file"));
+    }
+    EXPECT_EQ(rows(), before);
+}
+
+}  // namespace Marks_test

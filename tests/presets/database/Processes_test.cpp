@@ -1,0 +1,202 @@
+// Several users of one database file, and processes that die or run out of disk.
+#include "LibraryTest.h"
+
+#include <csignal>
+#include <sys/prctl.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace Processes_test {
+
+using namespace AM_Presets;
+
+// A process that runs a function and may send letters. No database may be open when it starts.
+class Child {
+public:
+    explicit Child(const std::function<void(Child&)>& body) {
+        EXPECT_EQ(::pipe(pipe_), 0);
+        if ((process_ = ::fork()) == 0) {
+            ::prctl(PR_SET_PDEATHSIG, SIGKILL);
+            try {
+                body(*this);
+            } catch (...) {
+            }
+            ::_exit(0);
+        }
+        ::close(pipe_[1]);
+    }
+    ~Child() {
+        ::kill(process_, SIGKILL);
+        ::waitpid(process_, nullptr, 0);
+        ::close(pipe_[0]);
+    }
+
+    void send(char letter) { EXPECT_EQ(::write(pipe_[1], &letter, 1), 1); }
+    // "!" when the child has ended instead.
+    char receive() {
+        char letter = 0;
+        return ::read(pipe_[0], &letter, 1) == 1 ? letter : '!';
+    }
+
+private:
+    int pipe_[2] = {};
+    pid_t process_ = 0;
+};
+
+class Processes : public LibraryTest {
+protected:
+    Texts addMarkedPresets(int count) {
+        for (int i = 0; i < count; ++i)
+            library.add("User/" + std::to_string(i % 7) + '/' + std::to_string(i) + ".qpf",
+                        {.features = "Mono, Glide"});
+        const auto marking = library.open();
+        marking->changeTogether([&] {
+            return std::ranges::all_of(search(*marking, ""), [&](const auto& preset) {
+                return marking->setTagInGroup(preset.id, static_cast<int>(preset.id % 9));
+            });
+        });
+        return rowsOf(*marking);
+    }
+
+    void expectIntact(const Texts& marked) {
+        reopen();
+        EXPECT_TRUE(rows() == marked);
+        EXPECT_EQ(database->queryStrings("PRAGMA integrity_check"), Texts{"ok"});
+        database.reset();
+    }
+};
+
+TEST_F(Processes, MarksSurviveKillsAtAnyMomentOfAScan) {
+    const Texts marked = addMarkedPresets(500);
+    ASSERT_THAT(marked, testing::Each(testing::HasSubstr("=")));
+    for (int round = 0; round < 20; ++round) {
+        {
+            Child scanner([&](Child& self) {
+                self.send('s');
+                for (const auto own = library.open(true); own->startRescan();)
+                    library.tickUntilReady(*own);
+            });
+            scanner.receive();
+            std::this_thread::sleep_for(std::chrono::milliseconds(5 * round));
+        }
+        expectIntact(marked);
+    }
+}
+
+TEST_F(Processes, MarksSurviveAFullDiskAndTheFailureShows) {
+    const Texts marked = addMarkedPresets(500);
+    for (const rlim_t room : {33'000, 45'000, 70'000}) {
+        Child scanner([&](Child& self) {
+            std::signal(SIGXFSZ, SIG_IGN);
+            const rlimit limit = {room, room};
+            ::setrlimit(RLIMIT_FSIZE, &limit);
+            const auto own = library.open(true);
+            self.send(own->takeUpdateFailed() && rowsOf(*own) == marked ? 'f' : '?');
+        });
+        EXPECT_EQ(scanner.receive(), 'f') << room;
+        scanner.receive();
+        expectIntact(marked);
+    }
+}
+
+TEST_F(Processes, ReadOnlyFolderIsRefusedAndMemoryServesInstead) {
+    using std::filesystem::perms;
+    library.add("User/A.qpf", {.features = "Mono"});
+    const auto readOnly =
+        perms::all & ~(perms::owner_write | perms::group_write | perms::others_write);
+    for (const auto& folder : {library.folder, library.folder / "Scripts"})
+        permissions(folder, readOnly);
+    for (const auto& folder : {testFolder(), testFolder().parent_path()})
+        permissions(folder, perms::group_exec | perms::others_exec,
+                    std::filesystem::perm_options::add);
+
+    Child reader([&](Child& self) {
+        constexpr uid_t nobody = 65534;
+        if (::getuid() == 0 && ::setuid(nobody) != 0)
+            return;
+        try {
+            library.open();
+        } catch (const AM_Sqlite::sqlite_exception&) {
+            self.send(search(*library.open(false, AM_Sqlite::inMemory), "#Mono").size() == 1 ? 'm'
+                                                                                             : '?');
+        }
+    });
+    EXPECT_EQ(reader.receive(), 'm');
+    for (const auto& folder : {library.folder, library.folder / "Scripts"})
+        permissions(folder, perms::owner_all);
+}
+
+TEST_F(Processes, OfEightThatStartTogetherOneOwnsAndAllSeeEachOthersMarks) {
+    constexpr int count = 8;
+    for (int i = 0; i < count; ++i)
+        library.add("User/" + std::to_string(i) + ".qpf");
+    std::vector<std::unique_ptr<Child>> children;
+    for (int i = 0; i < count; ++i)
+        children.push_back(std::make_unique<Child>([&](Child& self) {
+            database = library.start();
+            self.send(database->isOwner() ? 'o' : 'f');
+            while (rows().empty() || !database->canWrite())
+                library.tickUntilReady(*database);
+            database->setTagInGroup(idOf("User/" + std::to_string(i) + ".qpf"), 1);
+            while (found("#Favourite 1").size() < count)
+                std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            self.send('m');
+            ::pause();
+        }));
+    std::string roles;
+    for (const auto& child : children)
+        roles += child->receive();
+    ASSERT_THAT(roles, testing::MatchesRegex("f*of*"));
+    for (const auto& child : children)
+        EXPECT_EQ(child->receive(), 'm');
+
+    reopen();
+    EXPECT_EQ(database->savedSearches().items().size(),
+              database->queryCount("SELECT COUNT(DISTINCT id) FROM installedSearches"));
+    database->checkSharedDatabase();
+    EXPECT_FALSE(database->isOwner());
+    children[roles.find('o')].reset();
+    database->checkSharedDatabase();
+    EXPECT_TRUE(database->isOwner());
+}
+
+TEST_F(Processes, AFollowerFinishesTheScanOfAKilledOwner) {
+    library.add("User/A.qpf");
+    auto owner = std::make_unique<Child>([&](Child& self) {
+        database = library.start(false, {.throttle = true});
+        self.send('s');
+        ::pause();
+    });
+    owner->receive();
+    database = library.start();
+    library.tickUntil(*database, DatabaseState::waiting);
+    EXPECT_FALSE(database->canRead());
+    owner.reset();
+    library.tickUntilReady(*database);
+    EXPECT_TRUE(database->isOwner());
+    EXPECT_EQ(rows(), Texts{"/User/A.qpf"});
+}
+
+TEST_F(Processes, TwoDatabasesOfOneProcessShareLikeTwoProcesses) {
+    library.add("User/A.qpf");
+    reopen();
+    const auto second = library.open();
+    EXPECT_FALSE(second->checkSharedDatabase() || second->isOwner());
+
+    database->setTagInGroup(idOf("User/A.qpf"), 4);
+    database->searchHistory().addItem("first", {}, {});
+    EXPECT_TRUE(second->searchHistory().addItem("second", {}, {}));
+    EXPECT_TRUE(second->checkSharedDatabase());
+    EXPECT_FALSE(second->checkSharedDatabase());
+    EXPECT_EQ(second->searchHistory().items().size(), 2u);
+    EXPECT_EQ(rowsOf(*second), Texts{"/User/A.qpf=4"});
+
+    ASSERT_TRUE(second->startRescan({.throttle = true}));
+    EXPECT_FALSE(database->startRescan());
+    database.reset();
+    second->checkSharedDatabase();
+    EXPECT_TRUE(second->isOwner());
+}
+
+}  // namespace Processes_test

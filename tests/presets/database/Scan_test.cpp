@@ -1,0 +1,146 @@
+// Start-up and scans: what becomes a row, when a scan runs, and how it stops.
+#include "LibraryTest.h"
+
+namespace Scan_test {
+
+using namespace AM_Presets;
+using testing::HasSubstr;
+
+class Scans : public LibraryTest {};
+
+TEST_F(Scans, TakePresetFilesOnlyAndFollowLinksButNoLoops) {
+    for (const char* file : {"User/Pads 10/A.qpf", "User/Pads 9/B.fxp", "User/C.vstpreset",
+                             "User/default.qpf", "User/._A.qpf", "User/D.nksf", "User/E.txt",
+                             "User/F.QPF", "User/a\\b/G.qpf", "UserOld/H.qpf", "Outside/I.qpf"})
+        library.add(file);
+    writeText(library.folder / "User/Empty.qpf", "");
+    create_directory_symlink(library.folder / "User", library.folder / "User/Pads 9/Loop");
+    create_directory_symlink(library.folder / "Outside", library.folder / "Local/Linked");
+    create_symlink(library.folder / "gone", library.folder / "User/Dangling.qpf");
+
+    reopen();
+    EXPECT_EQ(rows(), (Texts{"/Local/Linked/I.qpf", "/User/C.vstpreset", "/User/Pads 10/A.qpf",
+                             "/User/Pads 9/B.fxp"}));
+    EXPECT_EQ(database->getPresetListItem(idOf("User/Pads 9/B.fxp"))->getPath(),
+              library.folder / "User/Pads 9/B.fxp");
+    EXPECT_EQ(database->scanProgress(), 1.0f);
+
+    database.reset();
+    database = library.start();
+    EXPECT_EQ(database->getScanState(), ScanState::none);
+    const auto tree = database->folderTree();
+    EXPECT_EQ(outline(*tree), "Local(Linked) User(Pads 9 Pads 10)");
+    EXPECT_EQ(findFolderNodeByPath(*tree, "User")->path, library.folder / "User");
+    EXPECT_TRUE(folderTreeContainsPath(*tree, library.folder / "User/Pads 9"));
+}
+
+TEST_F(Scans, DamagedAndOddHeadersKeepWhatCanBeRead) {
+    const std::string longText(9000, 'x');
+    library.add("User/Odd.qpf", {"[no Bank]", "[no Author]", longText, "", "Bass:Analog, Bass:No",
+                                 "Mono, Mono, Unheard"});
+    writeText(library.folder / "User/Old.qpf", "/*@meta\nAuthor:\n'Ren\xe9'\n*/");
+    writeText(library.folder / "User/Sly.qpf", "/*@Meta\nAuthor:\n'Sly'\nFavourites: 3\n*/");
+    writeText(library.folder / "User/Cut.qpf", "/*@Meta\nBank:\n'Whole'\nAuthor:\n'Cu");
+    database = library.start(false, {.verbose = true});
+    library.tickUntilReady(*database);
+
+    const PresetMeta odd = database->getPresetMeta(idOf("User/Odd.qpf"));
+    EXPECT_EQ(odd.author + odd.bank + odd.desc, longText);
+    EXPECT_EQ(database->countDescriptionTags(idOf("User/Odd.qpf")), 2u);
+    EXPECT_EQ(found("#Analogue #Mono"), Texts{"Odd"});
+    EXPECT_EQ(found("René OR author:Sly OR bank:Whole"), (Texts{"Cut", "Old", "Sly"}));
+    EXPECT_THAT(trace.take(), AllOf(HasSubstr("Dropping tag 'Categories:Bass:No' 1 times."),
+                                    HasSubstr("Tag 'Features:Mono' found twice"),
+                                    HasSubstr("  parse  time min")));
+}
+
+TEST_F(Scans, RunAtStartOnlyWhenDue) {
+    reopen();
+    const std::tuple<const char*, const char*> causes[] = {
+        {"UPDATE globals SET scan=2", "Recovering database from crash"},
+        {"UPDATE globals SET scan=3", "Recovering database from quitting"},
+        {"UPDATE globals SET tagCreate=1", "TagsDB and PresetDB out of sync"},
+        {"UPDATE globals SET version=8", "preset scan completed"},
+        {"DROP TABLE tagMap", "preset scan completed"}};
+    for (const auto& [cause, line] : causes) {
+        const std::size_t before = rows().size();
+        library.add("User/" + std::to_string(before) + ".qpf");
+        reopen();
+        EXPECT_EQ(rows().size(), before);
+        database.reset();
+        trace.take();
+        tamper(cause);
+        reopen();
+        EXPECT_EQ(rows().size(), before + 1) << cause;
+        EXPECT_THAT(trace.take(), HasSubstr(line));
+    }
+    tamper("DROP INDEX idt");
+    reopen();
+    EXPECT_EQ(database->queryCount("SELECT COUNT(*) FROM sqlite_master WHERE name='idt'"), 1u);
+}
+
+TEST_F(Scans, OfNewFilesOnlyKeepTheOtherIDs) {
+    library.add("User/M.qpf");
+    reopen();
+    const PresetID before = idOf("User/M.qpf");
+    library.add("Local/A.qpf");
+    rescan({.onlyNewFiles = true});
+    EXPECT_EQ(rows(), (Texts{"/Local/A.qpf", "/User/M.qpf"}));
+    EXPECT_EQ(idOf("User/M.qpf"), before);
+}
+
+TEST_F(Scans, StopWithTheLastDelegateAndResumeWithTheTimer) {
+    library.add("User/Old.qpf");
+    reopen();
+    library.add("User/New.qpf");
+    NoticeLog log;
+    database->addDelegate(log);
+    ASSERT_TRUE(database->startRescan({.throttle = true}));
+    library.tickUntil(*database, DatabaseState::parsing);
+    EXPECT_EQ(log.take(), "state2 state3 ");
+    EXPECT_TRUE(database->canRead() && !database->canWrite());
+    EXPECT_FALSE(database->startRescan() || database->beginInstall());
+
+    database->removeDelegate(log);
+    EXPECT_EQ(database->getScanState(), ScanState::interrupted);
+    EXPECT_EQ(rows(), Texts{"/User/Old.qpf"});
+    EXPECT_FALSE(database->takeUpdateFailed());
+    library.tickUntilReady(*database);
+    EXPECT_EQ(rows().size(), 2u);
+}
+
+TEST_F(Scans, ThatFailChangeNothingAndSaySo) {
+    library.add("User/A.qpf");
+    reopen();
+    database->setTagInGroup(idOf("User/A.qpf"), 2);
+    library.add("User/B.qpf");
+    tamper(
+        "CREATE TRIGGER t BEFORE INSERT ON presets WHEN new.name='B' "
+        "BEGIN SELECT RAISE(ABORT, 'no'); END;");
+    rescan();
+    EXPECT_EQ(rows(), Texts{"/User/A.qpf=2"});
+    EXPECT_EQ(database->getScanState(), ScanState::interrupted);
+    EXPECT_TRUE(database->takeUpdateFailed());
+}
+
+TEST_F(Scans, DamagedFileIsRefusedUntouchedAndMemoryServesInstead) {
+    for (int i = 0; i < 100; ++i)
+        library.add("User/" + std::to_string(i) + ".qpf", {.description = std::string(200, 'x')});
+    reopen();
+    database.reset();
+    const std::string sound = readText(library.databaseFile());
+    for (const std::size_t start : {std::size_t(0), sound.size() - 8192}) {
+        const std::string damaged = std::string(sound).replace(start, 4096, 4096, '\x55');
+        writeText(library.databaseFile(), damaged);
+        EXPECT_THROW(library.open(), AM_Sqlite::sqlite_exception);
+        EXPECT_THAT(trace.take(), HasSubstr("can't be used"));
+        EXPECT_TRUE(readText(library.databaseFile()) == damaged);
+    }
+    database = library.open(false, AM_Sqlite::inMemory);
+    EXPECT_TRUE(database->setTagInGroup(idOf("User/0.qpf"), 1));
+    rescan();
+    EXPECT_EQ(rows().size(), 100u);
+    EXPECT_EQ(rows().front(), "/User/0.qpf=1");
+}
+
+}  // namespace Scan_test
