@@ -1,3 +1,60 @@
-# Brings the data folder that ships up to date in the build's folder. What the plug-in or the user has
-# put there stays.
-file(COPY "${SOURCE}" DESTINATION "${DESTINATION}" PATTERN .gitkeep EXCLUDE)
+# Brings a data folder up to date: DESTINATION gets the files of SOURCE and of MADE.
+# The folder keeps a list of what was shipped into it, with checksums. So what no longer ships can go,
+# and whatever the user has made or changed stays as it is.
+cmake_minimum_required(VERSION 3.25)
+
+set(receipt "${DESTINATION}/.shipped")
+set(shippedBefore "")
+if(EXISTS "${receipt}")
+    file(STRINGS "${receipt}" lines ENCODING UTF-8)
+    foreach(line IN LISTS lines)
+        if(line MATCHES "^([0-9a-f]+) (.+)$")
+            list(APPEND shippedBefore "${CMAKE_MATCH_2}")
+            set("sumOf ${CMAKE_MATCH_2}" ${CMAKE_MATCH_1})
+        endif()
+    endforeach()
+endif()
+
+# Sets `present` to the checksum of an installed file, and `shipped` to the one that it came with.
+macro(compare name)
+    set(present "")
+    if(EXISTS "${DESTINATION}/${name}")
+        file(SHA1 "${DESTINATION}/${name}" present)
+    endif()
+    set(key "sumOf ${name}")
+    set(shipped "${${key}}")
+endmacro()
+
+set(newReceipt "")
+foreach(source "${SOURCE}" "${MADE}")
+    file(GLOB_RECURSE names RELATIVE "${source}" "${source}/*")
+    foreach(name IN LISTS names)
+        cmake_path(GET name PARENT_PATH folder)
+        file(MAKE_DIRECTORY "${DESTINATION}/${folder}")
+        if(name MATCHES "[.]gitkeep$")
+            continue()
+        endif()
+        list(REMOVE_ITEM shippedBefore "${name}")
+        file(SHA1 "${source}/${name}" new)
+        string(APPEND newReceipt "${new} ${name}\n")
+        compare("${name}")
+        if(present STREQUAL new)
+            continue()
+        endif()
+        # Without a list nothing tells old from changed; then only Data is taken to be ours.
+        if(NOT present OR present STREQUAL shipped OR (NOT EXISTS "${receipt}" AND name MATCHES "^Data/"))
+            file(COPY_FILE "${source}/${name}" "${DESTINATION}/${name}.new")
+            file(RENAME "${DESTINATION}/${name}.new" "${DESTINATION}/${name}")
+        else()
+            message("Keeping your own ${name}; delete it to get the one that ships.")
+        endif()
+    endforeach()
+endforeach()
+
+foreach(name IN LISTS shippedBefore)
+    compare("${name}")
+    if(present STREQUAL shipped)
+        file(REMOVE "${DESTINATION}/${name}")
+    endif()
+endforeach()
+file(WRITE "${receipt}" "${newReceipt}")

@@ -19,3 +19,20 @@ add_custom_command(OUTPUT ${localeArchive} DEPENDS PackLocale ${localeSources}
     COMMAND PackLocale ${CMAKE_SOURCE_DIR}/data/locale ${madeData}/Data/Locale
     COMMENT "Packing the locale")
 set(madeFiles ${localeArchive})
+
+# The factory sounds.
+file(GLOB soundTables CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/data/sounds/*.txt)
+set(soundsStamp ${CMAKE_BINARY_DIR}/sounds.stamp)
+add_custom_command(OUTPUT ${soundsStamp} DEPENDS MakeSounds ${soundTables}
+    COMMAND MakeSounds ${CMAKE_SOURCE_DIR}/data/sounds ${madeData}
+    COMMAND ${CMAKE_COMMAND} -E touch ${soundsStamp}
+    COMMENT "Making the factory sounds")
+list(APPEND madeFiles ${soundsStamp})
+
+# The skins and their pictures.
+set(skinsStamp ${CMAKE_BINARY_DIR}/skins.stamp)
+add_custom_command(OUTPUT ${skinsStamp} DEPENDS WriteSkins
+    COMMAND WriteSkins ${madeData}/Data
+    COMMAND ${CMAKE_COMMAND} -E touch ${skinsStamp}
+    COMMENT "Writing the skins")
+list(APPEND madeFiles ${skinsStamp})

@@ -42,9 +42,10 @@ folder(9 soundsets/archives)
 
 folder(10 AM_View/Controls
     common
-    values+containers
-    instrument|tables|graphs|cables
-    curves|browser
+    captions|buttons|palette|modulation|filters
+    values+containers|knobs
+    instrument|grid|tables|graphs|cables
+    curves|browser|labs
     workshop)
 
 folder(11 AM_View/editor)

@@ -6,7 +6,8 @@ target_compile_options(VantorOptions INTERFACE
     -Wall -Wextra -Werror -Wno-unused-parameter -fno-math-errno -fno-trapping-math)
 if(VANTOR_SANITIZE)
     target_compile_options(VantorOptions INTERFACE
-        -fsanitize=${VANTOR_SANITIZE} -fno-sanitize-recover=undefined -fno-omit-frame-pointer -g1)
+        -fsanitize=${VANTOR_SANITIZE} -fno-sanitize-recover=undefined -fno-omit-frame-pointer -g1
+        -Wno-error)  # instrumented code draws false warnings
     target_link_options(VantorOptions INTERFACE -fsanitize=${VANTOR_SANITIZE})
 endif()
 if(VANTOR_PARTIAL)

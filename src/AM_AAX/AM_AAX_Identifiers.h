@@ -3,7 +3,7 @@
 #pragma once
 
 #include "AM_STD/AM_Text.h"
-#include "AudioModulesFrame/description/AM_PluginDefinition.h"
+#include "AudioModulesFrame/hosts/AM_PluginIdentifiers.h"
 #include "PluginABI/aax_abi.h"
 
 #include <charconv>
@@ -12,9 +12,9 @@
 
 namespace AM_AAX {
 
-inline constexpr AAX_CTypeID manufacturerId = pluginCode("TVqz");
-inline constexpr AAX_CTypeID productId = pluginCode("Xk_1");  // of all editions
-inline constexpr AAX_CTypeID chunkId = pluginCode("tv-n");
+inline constexpr AAX_CTypeID manufacturerId = AM_aaxManufacturerCode;
+inline constexpr AAX_CTypeID productId = AM_aaxProductCode;
+inline constexpr AAX_CTypeID chunkId = AM_aaxChunkCode;
 inline constexpr uint32_t chunkVersion = 1;
 inline constexpr char masterBypassId[] = "MasterBypassID";
 

@@ -114,13 +114,17 @@ void AM_AAX_ParameterManager::allChangedByEngine() {
         changed_.mark(index);
 }
 
-void AM_AAX_ParameterManager::postChanges() {
-    changed_.takeEach([this](size_t index) {
+bool AM_AAX_ParameterManager::postChanges() {
+    bool isNews = false;
+    changed_.takeEach([&](size_t index) {
         Parameter* const parameter = byPublishedIndex_[index];
         if (!parameter || parameter->info->kind == ParamKind::complex)
             return;
         const double value = getValueInEngine(*parameter);
-        if (parameter->value.exchange(value) != value)
-            controller_.PostSetValueRequest(parameter->description.id, value);
+        if (parameter->value.exchange(value) == value)
+            return;
+        isNews = true;
+        controller_.PostSetValueRequest(parameter->description.id, value);
     });
+    return isNews;
 }

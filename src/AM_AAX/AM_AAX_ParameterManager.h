@@ -37,8 +37,9 @@ public:
     // The engine has changed one parameter, by its table index, or many.
     void changedByEngine(int32_t index);
     void allChangedByEngine();
-    // Not on the audio thread, and without a lock: tells the host of those.
-    void postChanges();
+    // Not on the audio thread, and without a lock: tells the host of those. False when it had
+    // them all already.
+    bool postChanges();
 
 private:
     void add(const ParamInfo& info);

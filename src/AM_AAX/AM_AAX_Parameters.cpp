@@ -139,7 +139,8 @@ void AM_AAX_Parameters::handleNotification(AM_HostNotification code, int32_t val
             reportLatency();
             break;
         case AM_HostNotification::flush:
-            instance_->parameters.postChanges();
+            if (instance_->parameters.postChanges())
+                changedSinceChunk_ = true;
             break;
         default:
             break;

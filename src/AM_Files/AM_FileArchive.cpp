@@ -1,11 +1,13 @@
 // What folder and zip archives share, and which of them a path needs.
 #include "AM_Files/AM_FileArchive.h"
 
+#include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <fstream>
+#include <zlib.h>
 
 namespace AM_FileArchive {
 
@@ -20,24 +22,19 @@ struct ArchiveExtension {
 constexpr ArchiveExtension archiveExtensions[] = {
     {Kind::zip, ".zip"}, {Kind::soundset, ".tolvane-soundset"}, {Kind::locale, ".tolvane-locale"}};
 
-// Writes under a name of its own and renames, so that no half file keeps the entry's name.
-std::error_code writeNewFile(const path& destination, std::string_view bytes) {
-    path partial = destination;
-    partial += ".part";
-    errno = 0;
-    std::ofstream file(partial, std::ios::binary | std::ios::trunc);
-    file.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
-    file.close();
-    std::error_code error;
-    if (file)
-        fs::rename(partial, destination, error);
-    else
-        error = std::error_code(errno ? errno : EIO, std::generic_category());
-    if (error) {
-        std::error_code ignored;
-        fs::remove(partial, ignored);
+// A sink for blocks.
+struct Checksum {
+    std::uint32_t value = 0;
+
+    bool operator()(std::string_view block) {
+        value = static_cast<std::uint32_t>(
+            ::crc32_z(value, reinterpret_cast<const Bytef*>(block.data()), block.size()));
+        return true;
     }
-    return error;
+};
+
+std::error_code lastSystemError() {
+    return {errno ? errno : EIO, std::generic_category()};
 }
 
 }  // namespace
@@ -70,10 +67,50 @@ std::unique_ptr<Writer> createWriter(Kind wanted) {
     return nullptr;
 }
 
+bool isHidden(const path& name) {
+    return std::ranges::any_of(name,
+                               [](const path& part) { return part.native().starts_with('.'); });
+}
+
+path partialPath(const path& file) {
+    constexpr std::size_t longestName = 240;  // leaves room for what is added
+    const std::string name = file.filename();
+    return file.parent_path() / fmt::format(".{}.part", AM_STD::cutAtCharacter(name, longestName));
+}
+
+bool Reader::openConfig(const path& archive) {
+    const Filter allButConfig = [](const path& name) { return name.native() != configFileName; };
+    return open(archive, false, classify(archive) == Kind::soundset ? allButConfig : Filter());
+}
+
+void Reader::beginListing(const path& archive) {
+    path_ = archive;
+    refusals_.clear();
+    entries_.clear();
+    positions_.clear();
+}
+
+void Reader::addEntry(Entry entry) {
+    positions_.emplace(entry.name.native(), entries_.size());
+    entries_.push_back(std::move(entry));
+}
+
 const Entry* Reader::findEntry(const path& name) const {
-    const auto found = std::find_if(entries_.begin(), entries_.end(),
-                                    [&name](const Entry& entry) { return entry.name == name; });
-    return found == entries_.end() ? nullptr : &*found;
+    const auto found = positions_.find(name.native());
+    return found == positions_.end() ? nullptr : &entries_[found->second];
+}
+
+std::optional<std::uint32_t> Reader::getChecksum(const Entry& entry) {
+    Checksum checksum;
+    if (entry.checksum || !readBlocks(entry.name, std::ref(checksum)))
+        return entry.checksum;
+    return checksum.value;
+}
+
+std::optional<std::uint32_t> checksumOf(const path& file) {
+    Checksum checksum;
+    return AM_FileView::readBlocks(file, std::ref(checksum)) ? std::optional(checksum.value)
+                                                             : std::nullopt;
 }
 
 bool Reader::extractFile(const path& name, const path& destination) {
@@ -88,18 +125,27 @@ bool Reader::extractFile(const path& name, const path& destination) {
             fmt::format("Destination parent directory '{}' does not exist.", parent.string());
         return false;
     }
-    const auto view = loadFile(name);
-    if (!view) {
-        lastError_ = fmt::format("Could not read file '{}' from archive.", name.string());
-        return false;
-    }
-    if (const std::error_code failure = writeNewFile(destination, view->text())) {
-        lastError_ = failure.message();
+
+    const path partial = partialPath(destination);
+    errno = 0;
+    std::ofstream file(partial, std::ios::binary | std::ios::trunc);
+    const bool isRead = file && readBlocks(name, [&](std::string_view block) {
+                            return file.write(block.data(), std::ssize(block)).good();
+                        });
+    file.close();
+    error = file ? std::error_code() : lastSystemError();
+    if (isRead && !error)
+        fs::rename(partial, destination, error);
+    if (isRead && !error)
+        return true;
+
+    lastError_ = error ? error.message()
+                       : fmt::format("Could not read file '{}' from archive.", name.string());
+    if (error)
         AM_STD::traceFormat("ERROR: Could not open file for writing at '{}' - {}", destination,
-                            failure);
-        return false;
-    }
-    return true;
+                            error);
+    fs::remove(partial, error);
+    return false;
 }
 
 }  // namespace AM_FileArchive

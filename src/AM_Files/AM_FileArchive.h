@@ -14,9 +14,11 @@
 #include <ostream>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 struct zip;
+struct zip_source;
 
 // Failures are a false or absent result and a trace line; nothing throws.
 namespace AM_FileArchive {
@@ -32,7 +34,7 @@ struct Entry {
     path name;               // relative to the archive's root, without a trailing separator
     std::uint64_t size = 0;  // 0 for folders
     std::uint64_t compressedSize = 0;                      // equal to the size in folders
-    std::optional<std::uint32_t> checksum = std::nullopt;  // CRC-32 of the contents
+    std::optional<std::uint32_t> checksum = std::nullopt;  // where the archive stores one
     bool isFolder = false;
 };
 
@@ -41,25 +43,43 @@ class Reader : public AM_UserDataMixIn {
 public:
     // True for entries to leave out.
     using Filter = std::function<bool(const path&)>;
+    // False stops the reading.
+    using BlockSink = std::function<bool(std::string_view block)>;
 
     virtual ~Reader() = default;
 
     // With the root included, entry names begin with the folder's own name (folders only).
     virtual bool open(const path& archive, bool includeRoot = false, const Filter& filter = {}) = 0;
+    // For the configuration alone: folders and soundset archives list no other entries.
+    virtual bool openConfig(const path& archive);
     virtual bool close() = 0;
     virtual std::optional<AM_FileView::Buffer> loadFile(const path& name) = 0;
-    // Writes the entry to a file that must not exist, in a folder that must.
-    virtual bool extractFile(const path& name, const path& destination);
+    // Hands the entry over piece by piece; true when all of it has come, undamaged.
+    virtual bool readBlocks(const path& name, const BlockSink& sink) = 0;
+    // Writes the entry to a file that must not exist, in a folder that must. The file appears
+    // whole or not at all, with the current time.
+    bool extractFile(const path& name, const path& destination);
+    // CRC-32 of the contents; worked out now where the archive stores none.
+    std::optional<std::uint32_t> getChecksum(const Entry& entry);
 
     const path& getPath() const { return path_; }
     const std::vector<Entry>& getEntries() const { return entries_; }
     const Entry* findEntry(const path& name) const;
     const std::string& getLastError() const { return lastError_; }
+    // Why entries were left out whose names lead out of the archive, a line for each.
+    const std::vector<std::string>& getRefusals() const { return refusals_; }
 
 protected:
+    void beginListing(const path& archive);
+    void addEntry(Entry entry);
+
     path path_;
+    std::vector<std::string> refusals_;
+
+private:
     std::vector<Entry> entries_;
-    std::string lastError_;  // of the last extraction
+    std::unordered_map<std::string, std::size_t> positions_;  // of the entries, by their names
+    std::string lastError_;                                   // of the last extraction
 };
 
 // Writes a new archive. What was added reaches the file with commit() or close().
@@ -72,7 +92,8 @@ public:
     // Writes what was added so far and stays open for more.
     virtual bool commit() = 0;
 
-    // An entry of the same name is replaced only when told to overwrite.
+    // An entry of the same name is replaced only when told to overwrite. A file is read only
+    // when the archive is written.
     virtual bool addFile(const path& name, const path& source, bool overwrite) = 0;
     // The writer keeps the bytes until it has written them.
     virtual bool addView(const path& name, AM_FileView::Buffer view, bool overwrite) = 0;
@@ -81,6 +102,9 @@ public:
     virtual bool addBuffer(const path& name, const void* data, std::size_t size,
                            bool overwrite) = 0;
     virtual bool addDirectory(const path& name) = 0;
+
+    // Hears how far commit() and close() have come, from 0 to 1.
+    virtual void setProgressListener(std::function<void(float)> listener) = 0;
 
     // The extension of the writer's kind, such as ".zip".
     virtual path getExtension() const = 0;
@@ -91,9 +115,10 @@ namespace DIR {
 class Reader : public AM_FileArchive::Reader {
 public:
     bool open(const path& archive, bool includeRoot, const Filter& filter) override;
+    bool openConfig(const path& archive) override;
     bool close() override;
     std::optional<AM_FileView::Buffer> loadFile(const path& name) override;
-    bool extractFile(const path& name, const path& destination) override;
+    bool readBlocks(const path& name, const BlockSink& sink) override;
 
 private:
     path root_;
@@ -112,6 +137,7 @@ public:
     bool open(const path& archive, bool includeRoot, const Filter& filter) override;
     bool close() override;
     std::optional<AM_FileView::Buffer> loadFile(const path& name) override;
+    bool readBlocks(const path& name, const BlockSink& sink) override;
 
 private:
     ::zip* archive_ = nullptr;
@@ -133,9 +159,15 @@ public:
     bool addBytes(const path& name, std::vector<char> bytes, bool overwrite) override;
     bool addBuffer(const path& name, const void* data, std::size_t size, bool overwrite) override;
     bool addDirectory(const path& name) override;
+    void setProgressListener(std::function<void(float)> listener) override {
+        progressListener_ = std::move(listener);
+    }
     path getExtension() const override { return extension_; }
 
 private:
+    bool addSource(const path& name, ::zip_source* source, bool overwrite);
+
+    std::function<void(float)> progressListener_;
     ::zip* archive_ = nullptr;
     path path_;
     std::string extension_;
@@ -144,6 +176,13 @@ private:
 };
 
 }  // namespace ZIP
+
+// CRC-32 of a file's contents; nothing when it can't be read.
+std::optional<std::uint32_t> checksumOf(const path& file);
+// True when any part of an entry's name begins with a dot.
+bool isHidden(const path& name);
+// A hidden name beside the file, under which it is written until it is whole.
+path partialPath(const path& file);
 
 // A new, unopened reader, or null when the path is no archive.
 std::unique_ptr<Reader> createReader(const path& archive);

@@ -16,9 +16,7 @@ bool failUnpacking(AM_STD::LogPattern<Args...> pattern, const Args&... args) {
 
 // ".." is among them, so no entry leaves the destination.
 bool isLeftOut(const path& name) {
-    return name.empty() || name.has_root_path() || *name.begin() == "__MACOSX" ||
-           std::ranges::any_of(name,
-                               [](const path& part) { return part.native().starts_with('.'); });
+    return name.empty() || name.has_root_path() || *name.begin() == "__MACOSX" || isHidden(name);
 }
 
 bool unpackEntry(Reader& reader, const Entry& entry, const path& target) {

@@ -12,6 +12,13 @@ namespace fs = std::filesystem;
 
 namespace {
 
+constexpr double progressStep = 0.005;
+constexpr zip_uint32_t compressionLevel = 6;  // libzip's own 9 takes far longer and gains little
+
+void tellProgress(zip_t*, double progress, void* listener) {
+    (*static_cast<std::function<void(float)>*>(listener))(static_cast<float>(progress));
+}
+
 zip_t* openZip(const path& file, int flags) {
     zip_error_t error;
     zip_error_init(&error);
@@ -57,8 +64,7 @@ bool Reader::open(const path& archive, bool /*includeRoot*/, const Filter& filte
     if (archive_)
         zip_discard(archive_);
     archive_ = opened;
-    path_ = archive;
-    entries_.clear();
+    beginListing(archive);
     indices_.clear();
     const zip_int64_t count = zip_get_num_entries(archive_, ZIP_FL_UNCHANGED);
     for (zip_int64_t i = 0; i < count; ++i) {
@@ -73,11 +79,12 @@ bool Reader::open(const path& archive, bool /*includeRoot*/, const Filter& filte
         if (isFolder)
             name.pop_back();
         if (!staysInside(name)) {
-            AM_STD::printFormat(report_, "ERROR: entry {} of archive {} leads out of it", name,
-                                archive);
+            refusals_.push_back(
+                AM_STD::formatLogText("entry {} of archive {} leads out of it", name, archive));
+            AM_STD::printFormat(report_, "ERROR: {}", refusals_.back());
             continue;
         }
-        entries_.push_back({name, status.size, status.comp_size, status.crc, isFolder});
+        addEntry({name, status.size, status.comp_size, status.crc, isFolder});
         indices_.push_back(index);
     }
     readConfig(*this);
@@ -96,36 +103,50 @@ bool Reader::close() {
     return true;
 }
 
+// The size in the archive may be forged, so memory grows only with what really arrives.
 std::optional<AM_FileView::Buffer> Reader::loadFile(const path& name) {
+    std::string bytes;
+    const auto append = [&](std::string_view block) {
+        try {
+            bytes += block;
+            return true;
+        } catch (const std::exception&) {
+            AM_STD::trace("Error: Out of Memory?");
+            return false;
+        }
+    };
+    if (!readBlocks(name, append))
+        return std::nullopt;
+    return AM_FileView::Buffer(std::move(bytes));
+}
+
+bool Reader::readBlocks(const path& name, const BlockSink& sink) {
     const Entry* entry = findEntry(name);
     if (!entry || !archive_)
-        return std::nullopt;
-    const std::uint64_t index = indices_[static_cast<std::size_t>(entry - entries_.data())];
+        return false;
+    const std::uint64_t index = indices_[static_cast<std::size_t>(entry - getEntries().data())];
     zip_file_t* file = zip_fopen_index(archive_, index, 0);
     if (!file) {
         AM_STD::printFormat(report_, "ERROR: Can't open file {} in zip archive `{}'", name, path_);
-        return std::nullopt;
+        return false;
     }
-    // The size in the archive may be forged, so memory grows only with what really arrives. Reading
-    // on to the end has the checksum compared.
-    std::string bytes;
-    bool isWhole = false;
-    try {
-        char chunk[32768];
-        zip_int64_t count = 0;
-        while (bytes.size() <= entry->size && (count = zip_fread(file, chunk, sizeof(chunk))) > 0)
-            bytes.append(chunk, static_cast<std::size_t>(count));
-        isWhole = count == 0 && bytes.size() == entry->size;
-    } catch (const std::exception&) {
-        AM_STD::trace("Error: Out of Memory?");
+    // Reading on to the end has the checksum compared.
+    char block[32768];
+    zip_int64_t count = 0;
+    std::uint64_t length = 0;
+    while ((count = zip_fread(file, block, sizeof(block))) > 0) {
+        length += static_cast<std::uint64_t>(count);
+        if (length > entry->size || !sink({block, static_cast<std::size_t>(count)}))
+            break;
     }
+    const bool isWhole = count == 0 && length == entry->size;
     const int closing = zip_fclose(file);
     if (!isWhole) {
         AM_STD::printFormat(report_,
                             "ERROR: while loading file {} in zip archive `{}'. Decompressed lenght "
                             "is {} but expected {}.",
-                            name, path_, bytes.size(), entry->size);
-        return std::nullopt;
+                            name, path_, length, entry->size);
+        return false;
     }
     if (closing != 0) {
         zip_error_t error;
@@ -134,7 +155,7 @@ std::optional<AM_FileView::Buffer> Reader::loadFile(const path& name) {
                             path_, zip_error_strerror(&error));
         zip_error_fini(&error);
     }
-    return AM_FileView::Buffer(std::move(bytes));
+    return true;
 }
 
 Writer::~Writer() {
@@ -164,6 +185,9 @@ bool Writer::create(const path& archive) {
 bool Writer::close() {
     if (!archive_)
         return false;
+    if (progressListener_)
+        zip_register_progress_callback_with_state(archive_, progressStep, tellProgress, nullptr,
+                                                  &progressListener_);
     // libzip writes beside the archive and renames.
     if (zip_close(archive_) != 0) {
         AM_STD::printFormat(report_, "ERROR: Can't close zip archive `{}'", path_);
@@ -189,13 +213,16 @@ bool Writer::commit() {
 }
 
 bool Writer::addFile(const path& name, const path& source, bool overwrite) {
-    AM_FileView::Buffer view = AM_FileView::FileMap::open(source);
-    if (!view) {
+    std::error_code error;
+    zip_source_t* content = archive_ && fs::is_regular_file(source, error)
+                                ? zip_source_file(archive_, source.c_str(), 0, -1)
+                                : nullptr;
+    if (!content) {
         AM_STD::traceFormat("ERROR: Could not add file {} to archive, could not load file {}.",
                             name, source);
         return false;
     }
-    return addView(name, std::move(view), overwrite);
+    return addSource(name, content, overwrite);
 }
 
 bool Writer::addView(const path& name, AM_FileView::Buffer view, bool overwrite) {
@@ -219,13 +246,21 @@ bool Writer::addBuffer(const path& name, const void* data, std::size_t size, boo
             zip_strerror(archive_));
         return false;
     }
+    return addSource(name, source, overwrite);
+}
+
+bool Writer::addSource(const path& name, zip_source_t* source, bool overwrite) {
     const zip_flags_t flags = ZIP_FL_ENC_UTF_8 | (overwrite ? ZIP_FL_OVERWRITE : 0u);
-    if (zip_file_add(archive_, withForwardSlashes(name.string()).c_str(), source, flags) < 0) {
+    const zip_int64_t index =
+        zip_file_add(archive_, withForwardSlashes(name.string()).c_str(), source, flags);
+    if (index < 0) {
         AM_STD::traceFormat("ERROR: Could not add file {} to archive, zip_file_add failed - {}.",
                             name, zip_strerror(archive_));
         zip_source_free(source);
         return false;
     }
+    zip_set_file_compression(archive_, static_cast<zip_uint64_t>(index), ZIP_CM_DEFLATE,
+                             compressionLevel);
     return true;
 }
 

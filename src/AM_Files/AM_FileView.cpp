@@ -4,7 +4,21 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <fstream>
 #include <memory>
+
+bool AM_FileView::readBlocks(const std::filesystem::path& file,
+                             const std::function<bool(std::string_view)>& sink) {
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(file, error))
+        return false;
+    std::ifstream stream(file, std::ios::binary);
+    char block[32768];
+    while (stream.read(block, sizeof(block)).gcount() > 0)
+        if (!sink({block, static_cast<std::size_t>(stream.gcount())}))
+            return false;
+    return stream.eof() && !stream.bad();
+}
 
 namespace AM_FileView::FileMap {
 

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -38,6 +39,10 @@ inline std::uint64_t size(const Buffer& view) {
 inline std::pair<const char*, std::uint64_t> span(const Buffer& view) {
     return {view.data(), view.size()};
 }
+
+// Hands a regular file over piece by piece until the sink says false; true when all has come.
+bool readBlocks(const std::filesystem::path& file,
+                const std::function<bool(std::string_view)>& sink);
 
 namespace FileMap {
 

@@ -53,10 +53,13 @@ bool trash(const path& item);
 // Shows the item in the file manager, selected where the file manager can. Doesn't wait for it.
 bool reveal(const path& item);
 
-// Hands an http, https or mailto address, or an existing folder, to the user's program for it, and
-// doesn't wait. Anything else is refused: the desktop would run it.
+// Hands an http, https or mailto address, or an existing folder or PDF file, to the user's program
+// for it, and doesn't wait. Anything else is refused: the desktop would run it.
 bool openLink(std::string_view address);
 bool openFolder(const path& folder);
+// The same for a ".txt" file that we have written ourselves.
+bool openTextFile(const path& file);
+bool openPdf(const path& file);
 
 // True when the current user may create and change files in the folder (or change the file).
 bool canWrite(const path& item);

@@ -177,6 +177,13 @@ bool openOnDesktop(const std::string& item) {
     return runProgram({"/usr/bin/env", "setsid", "--fork", "xdg-open", item});
 }
 
+bool openDocument(const path& file, std::string_view extension) {
+    std::error_code error;
+    const path whole = fs::absolute(file, error);
+    return whole.extension() == extension && fs::is_regular_file(whole, error) &&
+           openOnDesktop(whole.string());
+}
+
 }  // namespace
 
 bool trash(const path& item) {
@@ -215,10 +222,18 @@ bool openLink(std::string_view address) {
     return false;
 }
 
+bool openPdf(const path& file) {
+    return openDocument(file, ".pdf");
+}
+
 bool openFolder(const path& folder) {
     std::error_code error;
     const path whole = fs::absolute(folder, error);
     return fs::is_directory(whole, error) && openOnDesktop(whole.string());
+}
+
+bool openTextFile(const path& file) {
+    return openDocument(file, ".txt");
 }
 
 }  // namespace AM_Platform

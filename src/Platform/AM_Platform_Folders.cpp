@@ -91,12 +91,13 @@ bool isSettingKey(const path& key) {
 
 std::optional<path> libraryFile() {
     static const char insideTheLibrary = 0;
-    Dl_info info{};
-    std::optional<path> file;
-    if (::dladdr(&insideTheLibrary, &info) != 0 && info.dli_fname && info.dli_fname[0] == '/')
-        file = info.dli_fname;
-    else
-        file = mappedFile(&insideTheLibrary);
+    // Asked once: dladdr waits for the loader, which may be unloading us and joining the caller.
+    static const char* const loadedAs = [] {
+        Dl_info info{};
+        return ::dladdr(&insideTheLibrary, &info) != 0 && info.dli_fname ? info.dli_fname : "";
+    }();
+    const std::optional<path> file =
+        loadedAs[0] == '/' ? path(loadedAs) : mappedFile(&insideTheLibrary);
     if (!file)
         return std::nullopt;
     std::error_code error;

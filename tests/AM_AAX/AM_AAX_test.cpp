@@ -239,6 +239,7 @@ TEST_F(Aax, TellsItsHostWhatChunksAndTheEngineHaveChanged) {
     std::vector<HeardEdit> heard;
     EXPECT_TRUE(waitFor([&] { return !(heard = host.editorNews().takeEdits()).empty(); }));
     EXPECT_THAT(heard, ElementsAre(FieldsAre(HeardEdit::value, index, 0.5)));
+    EXPECT_TRUE(waitFor([&] { return !isAsLoaded(); }));
 }
 
 TEST_F(Aax, OnlyASessionRestoresTheInstancesOwnSettings) {

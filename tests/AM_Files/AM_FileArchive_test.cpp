@@ -124,7 +124,7 @@ TEST_F(FileArchive, WritesWhatItReadsFromFoldersAndZips) {
                                       "Presets/b.qpf", "config.json"}));
     EXPECT_EQ(zip->loadFile("Presets/a.qpf")->text(), "preset a");
     EXPECT_EQ(zip->findEntry("Presets/a.qpf")->checksum,
-              folder->findEntry("Presets/a.qpf")->checksum);
+              folder->getChecksum(*folder->findEntry("Presets/a.qpf")));
     EXPECT_FALSE(zip->loadFile("missing"));
     EXPECT_TRUE(zip->extractFile("Presets/b.qpf", root_ / "out.qpf"));
     EXPECT_EQ(read("out.qpf"), "b");

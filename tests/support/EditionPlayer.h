@@ -4,12 +4,30 @@
 #include "AudioModulesFrame/basics/AM_MidiEvent.h"
 #include "AudioModulesFrame/blocks/AM_Transport.h"
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
+#include "support/ProductExtension.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdint>
 #include <vector>
+
+// An edition, with what a test adds to it.
+class ExtendedEdition : public Vantor1_AudioMan {
+public:
+    ExtendedEdition(Edition edition, const ProductExtension& extension)
+        : Vantor1_AudioMan(static_cast<uint32_t>(edition)), addModules_(extension.addModules) {
+        setXYPadLayout(extension.numPadAxes, extension.targetsPerAxis);
+    }
+    void createModules() override {
+        Vantor1_AudioMan::createModules();
+        if (addModules_)
+            addModules_(*this);
+    }
+
+private:
+    std::function<void(AM_AudioMan&)> addModules_;
+};
 
 class EditionPlayer {
 public:
@@ -25,8 +43,9 @@ public:
 
     // The host's name chooses the start sound that never changes.
     explicit EditionPlayer(Edition edition, double sampleRate = 48000.0,
-                           const char* hostName = "Vantor Test")
-        : engine(static_cast<uint32_t>(edition)), sampleRate_(sampleRate) {
+                           const char* hostName = "Vantor Test",
+                           const ProductExtension& extension = {})
+        : engine(edition, extension), sampleRate_(sampleRate) {
         engine.setHostName(hostName);
         engine.engage();
         engine.getGlobalData()->setSampleRate(sampleRate);
@@ -71,7 +90,7 @@ public:
             renderBlock(static_cast<int32_t>(std::min<uint64_t>(blockSize, end - position_)));
     }
 
-    Vantor1_AudioMan engine;
+    ExtendedEdition engine;
     std::vector<std::vector<float>> outputs;
 
 protected:

@@ -20,6 +20,10 @@ inline std::string readText(const std::filesystem::path& file) {
 struct PresetTexts {
     std::string bank = {}, author = {}, description = {}, usage = {};
     std::string categories = {}, features = {}, character = {};  // as a meta block lists them
+
+    std::string metaBlock() const {
+        return writePresetMeta({bank, author, description, usage, categories, features, character});
+    }
 };
 
 class PresetLibrary {
@@ -45,9 +49,7 @@ public:
     // add("User/Bass/Deep.qpf", {.author = "Ann"})
     Path add(const Path& file, const PresetTexts& texts = {}, std::string_view body = {}) const {
         writeText(folder / file,
-                  writePresetMeta({texts.bank, texts.author, texts.description, texts.usage,
-                                   texts.categories, texts.features, texts.character}) +
-                      "#AM=" + edition_ + "\n#cm=main\n" + std::string(body));
+                  texts.metaBlock() + "#AM=" + edition_ + "\n#cm=main\n" + std::string(body));
         return folder / file;
     }
 

@@ -114,7 +114,7 @@ void AM_ViewControl::drawForeground(AM_Context& context) {
         return;
     }
     if (viewMan_.getActiveControl() == this && viewMan_.isShowKeyFocus() &&
-        isValueEditableByText()) {
+        isValueEditableByText() && viewMan_.isKeyControlEnabled()) {
         context.setColourRGBA(keyFocusColour);
         drawStateFrame(context);
         isFocusDrawn_ = true;

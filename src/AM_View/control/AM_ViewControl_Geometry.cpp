@@ -42,8 +42,9 @@ AM_Rect AM_ViewControl::getVisibleBounds() const {
     if (isEditMode())
         return getExtent();
     const AM_ViewControl* parent = getParentControl();
-    return parent && parent->isPane() ? getPaintBounds().intersected(parent->bounds_)
-                                      : getPaintBounds();
+    // What is raised is painted after the tree, where no pane clips it.
+    const bool isClipped = parent && parent->isPane() && level_ <= 0;
+    return isClipped ? getPaintBounds().intersected(parent->bounds_) : getPaintBounds();
 }
 
 // ---- Moving and resizing ----

@@ -1,5 +1,6 @@
 // The entries that the context menus of all controls share, and what choosing them does.
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_Learnable.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/AM_View_Pane.h"
@@ -16,14 +17,6 @@ using MenuParameters = std::span<const ParamInfo* const>;
 
 constexpr std::size_t mostMenuParameters = 20;
 constexpr uint32_t wheelRasterIndex = 1;
-
-bool isLearnable(const ParamInfo* parameter) {
-    constexpr AM_PortKinds learnableKinds =
-        PortKind::integer | PortKind::continuous | PortKind::meta;
-    return parameter && (PortKind::of(*parameter) & learnableKinds) &&
-           !parameter->hasFlag(ParamFlag::readOnly | ParamFlag::hidden | ParamFlag::noMidiLearn) &&
-           parameter->minValue != parameter->maxValue;
-}
 
 bool isLockable(const ParamInfo* parameter) {
     return parameter && parameter->kind != ParamKind::meter &&

@@ -120,7 +120,8 @@ void AM_ViewControl::beginWheelGesture() {
     isWheelGestureActive_ = true;
     if (isMouseGestureActive_ || !wantsWheelGestures_)
         return;
-    viewMan_.commitUndoStep();  // a run of keys ends here
+    if (!viewMan_.isTracking())     // else the wheel joins the step of another control's drag
+        viewMan_.commitUndoStep();  // a run of keys ends here
     for (const AM_Port& port : ports_) {
         if (port.parameter)
             beginHostGesture(*port.parameter);
@@ -136,7 +137,8 @@ void AM_ViewControl::endWheelGesture() {
     if (!wasActive || !wantsWheelGestures_ || isMouseGestureActive_)
         return;
     endHostGestures();
-    viewMan_.commitUndoStep();
+    if (!viewMan_.isTracking())
+        viewMan_.commitUndoStep();
 }
 
 // ---- Keys ----

@@ -17,6 +17,7 @@ class AM_ViewControl;
 // AM_Message_CollectPortProviders   const int, the menu; value: the sender's listener slot
 // AM_Message_InstanceSwitched       const int, the new offset; value: the parameter at offset 0
 // AM_Message_ShowLayerByName        const char
+// AM_Message_RackMemberModule       const ModuleInfo
 // AM_Message_CountMemory            int, which grows
 template <typename Data>
 Data* messageData(void* data) {
@@ -47,17 +48,18 @@ struct AM_ColourOffer {
 // The commands of the menu entries that the control base adds.
 namespace ControlCommand {
 inline constexpr uint32_t createControl = 1;
-inline constexpr uint32_t own = 5;            // a subclass's entries
-inline constexpr uint32_t attachPane = 16;    // data: AM_ViewControl*
-inline constexpr uint32_t setColour = 18;     // index: slot; data: AM_Colour*
-inline constexpr uint32_t font = 23;          // index 0, data: const AM_Font*; 1: the size, a float
-inline constexpr uint32_t setListener = 24;   // index: slot; data: AM_Port*
-inline constexpr uint32_t assignToAxis = 29;  // index: port * 256 + the axis of an XY pad
-inline constexpr uint32_t setValue = 30;      // index: the value; data: const ParamInfo*
-inline constexpr uint32_t midiLearn = 31;     // data: const ParamInfo*
-inline constexpr uint32_t midiUnlearn = 32;   // data: const ParamInfo*
-inline constexpr uint32_t lock = 33;          // a checked entry unlocks
-inline constexpr uint32_t preference = 34;    // index 1: the wheel's raster
+inline constexpr uint32_t own = 5;           // a subclass's entries
+inline constexpr uint32_t attachPane = 16;   // data: AM_ViewControl*
+inline constexpr uint32_t setColour = 18;    // index: slot; data: AM_Colour*
+inline constexpr uint32_t font = 23;         // index 0, data: const AM_Font*; 1: the size, a float
+inline constexpr uint32_t setListener = 24;  // index: slot; data: AM_Port*
+inline constexpr uint32_t reassignModule = 26;  // index: the module
+inline constexpr uint32_t assignToAxis = 29;    // index: port * 256 + the axis of an XY pad
+inline constexpr uint32_t setValue = 30;        // index: the value; data: const ParamInfo*
+inline constexpr uint32_t midiLearn = 31;       // data: const ParamInfo*
+inline constexpr uint32_t midiUnlearn = 32;     // data: const ParamInfo*
+inline constexpr uint32_t lock = 33;            // a checked entry unlocks
+inline constexpr uint32_t preference = 34;      // index 1: the wheel's raster
 }  // namespace ControlCommand
 
 // The context of the GUI editor's menus; that of a control's ordinary menus is 0.

@@ -185,7 +185,7 @@ public:
 
     AM_Graphic& registerGraphic(std::unique_ptr<AM_Graphic> graphic);
     // The current theme's graphic, else that of the product's own skin.
-    AM_Graphic* findGraphic(std::string_view name) const;
+    AM_Graphic* findGraphic(std::string_view name) const override;
     AM_Graphic* findGraphicInTheme(std::string_view name, uint32_t theme) const;
     // The first graphic; the others are its siblings.
     AM_Graphic* getGraphicsRoot() const;
@@ -390,7 +390,8 @@ public:
                     std::optional<std::string_view> parentName = {});
     // Deletes the skin's controls and leaves an empty root view.
     void resetViewTree();
-    // The last script that was asked for without a parent, and the last one that could be read.
+    // The innermost script that built the whole skin; while there is no skin, the last one that was
+    // asked for without a parent, and the last one that could be read.
     const path& getSetupPath() const;
     const path& getThemeFilePath() const;
 
@@ -482,7 +483,7 @@ public:
     virtual std::unique_ptr<iPresetList> createPresetList(const PresetListRequest& request) = 0;
     // Also true when there is no database at all.
     bool isPresetScanRunning() const;
-    AM_Tags::Description* getPresetsModuleData() const;
+    const AM_Tags::Description* getPresetsModuleData() const;
 
     // ---- Undo ----
 
@@ -624,6 +625,8 @@ public:
     // The editor's own drag is over, at that point of the window.
     void dragEnded(vec2 point);
     bool isArchiveInstallRunning() const;
+    // Deletes the one before; a receiver may so delete itself from inside its timer call.
+    void setArchiveReceiver(std::unique_ptr<iArchiveReceiver> receiver);
 
 protected:
     // What only the assembled editor knows.

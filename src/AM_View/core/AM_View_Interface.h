@@ -18,6 +18,7 @@ class AM_AudioMan;
 class AM_ControlBindings;
 class AM_ParameterNames;
 class AM_ViewMan;
+class AM_ControllerLayoutPage;
 struct ProcessDescription;
 
 // What the main preset list saves.
@@ -54,6 +55,10 @@ public:
     virtual AM_AudioMan* getAudioMan() const { return nullptr; }
     virtual ProcessDescription getPluginInfo() const = 0;
     virtual uint32_t getPluginId() const = 0;
+    // Appends the pages of knobs that NKS controllers show; an edition may have none.
+    virtual void createControllerLayout(std::vector<AM_ControllerLayoutPage>&) const {}
+    // Then the host decides how many threads the voices get.
+    virtual bool usesHostThreadPool() const { return false; }
 
     // Every tick: controls hear of what host and engine have changed since the last one.
     void followEngine();

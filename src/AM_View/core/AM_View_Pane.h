@@ -70,6 +70,13 @@ public:
     void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
     AM_ViewControl* getControlInPoint(vec2 point) override;
 
+    // ---- The mouse: the menu of skins and sizes, moving, and else the parent's ----
+
+    bool mouseDown(vec2 point, unsigned modifiers) override;
+    void mouseDrag(vec2 point) override;
+    void mouseUp(vec2 point) override;
+    void cancelTracking() override;
+
     // ---- Painting ----
 
     void draw(AM_Context& context) override;
@@ -94,6 +101,8 @@ public:
     void outputControl(std::ostream& script) override;
     void propertyChanged(std::string_view name) override;
     void copySettingsTo(AM_ViewControl& clone) override;
+    void buildEditMenu() override;
+    bool executeMenuCommand(const AM_MenuChoice& choice) override;
 
 protected:
     // Shows the layer, or the first one for a number that the pane lacks.
@@ -115,6 +124,11 @@ private:
     void showLayerByName(std::string_view name, bool isActive);
     void revealLayerOf(const AM_ViewControl& child);
 
+    // True for a press on the upper or lower edge, which moves a rack member past its neighbour.
+    bool reorderByEdge(vec2 point);
+    void addToolItems();
+    void reassignRackMember(int moduleId);
+
     void drawPane(AM_Context& context, const AM_Rect& clip, AM_DrawPasses passes);
     bool preparePicture();
     void drawHighlightFrame(AM_Context& context, const AM_Rect& rect) const;
@@ -127,6 +141,11 @@ private:
     bool isOpenedByButton_ = false;
     bool isHighlighted_ = false;
     bool suspendsOverlays_ = false;
+    bool isForwarding_ = false;  // the parent has taken the press
+    struct {
+        vec2 pointer;
+        vec2 position;
+    } grip_;  // of a movable pane, at the press
     std::optional<int> polledLayer_;
     std::unique_ptr<AM_PaneCompositor> compositor_;  // from the first use off screen
 };

@@ -64,5 +64,5 @@ public:
     // False without a database and while it is being scanned.
     virtual bool isDatabaseReady() const = 0;
     // Null without a database.
-    virtual AM_Tags::Description* getTagDescription() = 0;
+    virtual const AM_Tags::Description* getTagDescription() const = 0;
 };

@@ -5,6 +5,7 @@
 #include <string_view>
 
 class AM_Colour;
+class AM_Graphic;
 class AM_ViewMan;
 
 // AM_ViewMan is the one implementation that ships. GUI thread only.
@@ -14,6 +15,8 @@ public:
     virtual uint32_t newObjectId() = 0;
     // Searches the whole colour tree; null when there is none of that name.
     virtual AM_Colour* findColour(std::string_view name) = 0;
+    // The same among the graphics; an owner without any answers null.
+    virtual AM_Graphic* findGraphic(std::string_view /*name*/) const { return nullptr; }
     // The index of the preference "Graphics Gamma".
     virtual int getGraphicsGamma() const = 0;
     // Whether opaque pictures are blended like transparent ones.

@@ -3,10 +3,12 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/iArchiveReceiver.h"
 #include "AM_View/core/iPresetList.h"
 #include "AM_View/editor/AM_ControlTypes.h"
 #include "Platform/AM_Input.h"
+#include "presets/lists/AM_PresetManager.h"
+#include "presets/lists/ModulePresetList.h"
+#include "soundsets/archives/AM_ArchiveReceiver.h"
 
 namespace {
 
@@ -44,7 +46,7 @@ bool AM_AGG_ViewMan::handleMouseDown(vec2 point, unsigned modifiers) {
     if (lastPress_ && lastPress_->point == point && !lastPress_->isSecondary &&
         !press.isSecondary && press.time - lastPress_->time <= doubleClickTime) {
         handleDoubleClick(point, modifiers);
-        return false;
+        return isTracking();  // a control may take it as one more press
     }
     lastPress_ = press;
     return AM_ViewMan::handleMouseDown(point, modifiers);
@@ -76,12 +78,19 @@ std::span<const AM_ControlTableRow> AM_AGG_ViewMan::getBuiltInControlTypes() con
     return builtInControlTypes();
 }
 
-std::unique_ptr<iPresetList> AM_AGG_ViewMan::createPresetList(const PresetListRequest&) {
-    return nullptr;
+std::unique_ptr<iPresetList> AM_AGG_ViewMan::createPresetList(const PresetListRequest& request) {
+    return getPresetManager().createPresetList(*this, request);
 }
 
-void AM_AGG_ViewMan::collectBrowserPreferences(std::vector<const PreferenceDescriptor*>&) {}
+void AM_AGG_ViewMan::collectBrowserPreferences(std::vector<const PreferenceDescriptor*>& list) {
+    getPresetBrowserPreferences(list);
+}
 
-std::unique_ptr<iArchiveReceiver> AM_AGG_ViewMan::createArchiveReceiver(AM_DragDrop::Session&) {
-    return nullptr;
+std::unique_ptr<iArchiveReceiver> AM_AGG_ViewMan::createArchiveReceiver(
+    AM_DragDrop::Session& drag) {
+    if (!AM_ArchiveReceiver::canReceive(drag))
+        return nullptr;
+    auto receiver = std::make_unique<AM_ArchiveReceiver>(*this);
+    receiver->dragOver(drag);
+    return receiver;
 }

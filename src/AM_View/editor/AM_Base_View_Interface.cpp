@@ -37,8 +37,18 @@ ProcessDescription AM_Base_View_Interface::getPluginInfo() const {
     return engine_.getProcessDescription();
 }
 
+bool AM_Base_View_Interface::usesHostThreadPool() const {
+    return engine_.taskRequester().requestExec != nullptr;
+}
+
 uint32_t AM_Base_View_Interface::getPluginId() const {
     return engine_.getPluginId();
+}
+
+void AM_Base_View_Interface::createControllerLayout(
+    std::vector<AM_ControllerLayoutPage>& pages) const {
+    constexpr uint32_t nksTag = 5;  // tells the product who asks
+    engine_.createControllerLayout(nksTag, AM_ControllerLayoutPage::maximum, pages);
 }
 
 // ---- reading -----------------------------------------------------------------------------------

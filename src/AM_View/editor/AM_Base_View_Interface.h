@@ -19,6 +19,8 @@ public:
     AM_AudioMan* getAudioMan() const override { return &engine_; }
     ProcessDescription getPluginInfo() const override;
     uint32_t getPluginId() const override;
+    void createControllerLayout(std::vector<AM_ControllerLayoutPage>& pages) const override;
+    bool usesHostThreadPool() const override;
 
     AM_PortValue getParameterValuePointer(int index) const override;
     void view_setParameter(int index, const AM_PortValue& value) override;

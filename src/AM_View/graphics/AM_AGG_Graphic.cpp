@@ -100,7 +100,9 @@ void AM_AGG_Graphic::drawScaled(AM_Context& context, const AM_Rect& rect, float 
         return;
     }
     const AM_PixelRect place = context.toWholePixels(rect);
-    const bool hasOwnSize = place.width == picture->width && place.height == picture->height;
+    // Resampling would blur the whole picture for the sake of one row.
+    const bool hasOwnSize =
+        place.width == picture->width && std::abs(place.height - picture->height) <= 1;
     const bool isHuge = int64_t{place.width} * place.height > mostPixelsOfCopy ||
                         std::max(place.width, place.height) > AM_Context::maximumSide;
     if (hasOwnSize || isHuge) {

@@ -46,9 +46,15 @@ void AM_Graphic::add(AM_Tree* child) {
     AM_GuiObject::add(child);
 }
 
+bool AM_Graphic::answersTo(std::string_view name) const {
+    const std::string_view own = getName();
+    return own.starts_with(name) &&
+           (own.size() == name.size() || own.substr(name.size()) == ".svg");
+}
+
 AM_Graphic* AM_Graphic::findChild(std::string_view name, int id) {
     return findInChain<AM_Graphic>(this, [&](const AM_Graphic& graphic) {
-        return graphic.id_ == id && graphic.getName() == name;
+        return graphic.id_ == id && graphic.answersTo(name);
     });
 }
 

@@ -74,6 +74,8 @@ public:
     using AM_Tree::findChild;
     // Depth first through this graphic, its subtree and the siblings behind it.
     AM_Graphic* findChild(std::string_view name, int id);
+    // An SVG picture has its extension in its name; skins may leave it out, as with bitmaps.
+    bool answersTo(std::string_view name) const;
 
     // Makes the graphic and its subtree anew from their sources, on request also the siblings
     // behind it. True when anything has changed.

@@ -6,6 +6,7 @@
 #include "AM_View/graphics/AM_LabShapes.h"
 #include "AM_View/graphics/AM_ValueShapes.h"
 #include "AM_View/graphics/AM_View_SVG.h"
+#include "AM_View/graphics/AM_View_StackGraphic.h"
 
 namespace {
 
@@ -22,11 +23,13 @@ constexpr GraphicType graphicTypeOf{
     }};
 
 constexpr GraphicType graphicTypes[] = {
-    graphicTypeOf<AM_ShapeCirc>,     graphicTypeOf<AM_ShapeRotateTri>,
-    graphicTypeOf<AM_RoundRect>,     graphicTypeOf<AM_CaptionRect>,
-    graphicTypeOf<AM_ShapeStar>,     graphicTypeOf<AM_ShapeTickRing>,
-    graphicTypeOf<AM_ShapeHexaRect>, graphicTypeOf<AM_CellShape>,
-    graphicTypeOf<AM_MiterTest>,     graphicTypeOf<AM_RingTest>,
+    graphicTypeOf<AM_ShapeCirc>,         graphicTypeOf<AM_ShapeRotateTri>,
+    graphicTypeOf<AM_RoundRect>,         graphicTypeOf<AM_CaptionRect>,
+    graphicTypeOf<AM_ShapeStar>,         graphicTypeOf<AM_ShapeTickRing>,
+    graphicTypeOf<AM_ShapeHexaRect>,     graphicTypeOf<AM_CellShape>,
+    graphicTypeOf<AM_MiterTest>,         graphicTypeOf<AM_RingTest>,
+    graphicTypeOf<AM_View_StackGraphic>, graphicTypeOf<AM_View_StackBlur>,
+    graphicTypeOf<AM_View_StackHSV>,
 };
 
 }  // namespace

@@ -37,7 +37,7 @@ AM_Graphic* AM_MultiFrameGraphic::getFrame(int index) const {
 int AM_MultiFrameGraphic::indexOfFrame(std::string_view name) const {
     int index = 0;
     for (const AM_Graphic& frame : children<AM_Graphic>()) {
-        if (frame.getName() == name) {
+        if (frame.answersTo(name)) {
             return index;
         }
         ++index;

@@ -60,6 +60,14 @@ AM_Properties AM_Shape::getParameters() {
     return own.size() > 0 ? own : getPropertyDescriptions();
 }
 
+void AM_Shape::copySettingsFrom(AM_Shape& source) {
+    setWidth(source.getWidth());
+    setHeight(source.getHeight());
+    colours_ = source.colours_;
+    for (const AM_View_Property& row : source.getPropertyDescriptions() + source.getOwnParameters())
+        setProperty(row.name, 0, row.toText());
+}
+
 std::string_view AM_Shape::getParameterName(int index) {
     const AM_Properties parameters = getParameters();
     if (index >= 0 && index < parameters.size()) {

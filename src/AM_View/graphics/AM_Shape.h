@@ -25,12 +25,16 @@ public:
     virtual bool isColourMarked(int /*index*/) const { return false; }
     virtual std::string colourName(int index) const;
 
+    AM_Properties getParameters();
     int getNumParameters() { return getParameters().size(); }
     virtual std::string_view getParameterName(int index);
     // -1 when there is none of that name.
     int findParameter(std::string_view name);
     // Moves it by so many steps and shows it on an information line.
     void editParameter(int index, float steps);
+
+    // Takes size, colours and parameters of a shape of the same type.
+    void copySettingsFrom(AM_Shape& source);
 
     // The shape's polygon for a value; empty unless it is a single polygon.
     virtual AM_Path buildGeometry(const AM_Rect& /*rect*/, float /*value*/) const { return {}; }
@@ -59,7 +63,6 @@ private:
     bool hasColourSlot(int index) const {
         return index >= 0 && index < std::min(getNumColours(), maximumColours);
     }
-    AM_Properties getParameters();
 
     std::array<AM_Colour*, maximumColours> colours_{};
 };

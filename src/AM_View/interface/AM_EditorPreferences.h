@@ -12,6 +12,9 @@ namespace AM_EditorPreferences {
 inline constexpr ValueName sizeNames[] = {"50%",  "60%",  "70%",  "80%",  "90%",  "100%",
                                           "110%", "120%", "130%", "140%", "150%", "160%",
                                           "170%", "180%", "190%", "200%"};
+constexpr float scaleOfSize(int position) {
+    return static_cast<float>(position + 5) / 10.0f;
+}
 inline constexpr ValueName gammaNames[] = {"brighter", "bright", "neutral", "dark", "darker"};
 inline constexpr ValueName scrollNames[] = {"standard", "inverted"};
 inline constexpr ValueName unitDisplayNames[] = {"off", "display both", "converted only"};

@@ -85,9 +85,11 @@ void AM_View_Interface::setStringParameter(const ParamInfo& info, std::string_vi
 }
 
 void AM_View_Interface::lockParameter(const ParamInfo& info, bool locks) {
-    if (info.hasFlag(ParamFlag::locked) != locks)
-        sendCom("PCore", locks ? "lock Parameter" : "unlock Parameter",
-                std::to_string(info.ParamID));
+    if (info.hasFlag(ParamFlag::locked) == locks)
+        return;
+    sendCom("PCore", locks ? "lock Parameter" : "unlock Parameter", std::to_string(info.ParamID));
+    for (const AM_Port* const port : getConnectedControls(static_cast<int>(info.ParamID)))
+        port->owner->invalidate();
 }
 
 void AM_View_Interface::selectPage(int page) {

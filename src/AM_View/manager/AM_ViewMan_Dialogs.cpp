@@ -5,7 +5,6 @@
 #include "AM_View/dialogs/AM_DialogDescription.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/manager/AM_ViewPrompts.h"
-#include "AM_View/prompts/AM_WindowPrompter.h"
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 
 namespace {

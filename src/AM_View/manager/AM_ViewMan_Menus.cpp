@@ -1,4 +1,5 @@
 // The manager's menu: its table is filled, shown, and the choice handed to whom it concerns.
+#include "AM_View/core/AM_RootView.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -33,6 +34,11 @@ bool menuItemSelected(AM_ViewMan& viewMan, AM_ViewPrompts::OpenMenu& menu, int i
     const AM_MenuChoice choice{menu.position, menu.table.rootId(), index, menu.table[index]};
     if (menu.model && (menu.model->perform(choice.entry.id) || !menu.owner))
         return true;
+    if (const auto* action = std::any_cast<AM_Menu::Callback>(&choice.entry.data)) {
+        if (menu.owner)
+            (*action)();
+        return true;
+    }
     if (menu.owner && menu.owner->isSelected() && choice.entry.has(AM_Menu::Flag::allSelected) &&
         executeOnSelection(viewMan.getFocusedControl(), choice))
         return true;
@@ -81,9 +87,12 @@ bool AM_ViewMan::popupMenu(unsigned modifiers) {
         prompts_->menu.isOpen = true;
         AM_Prompter* prompter = getModal().getPrompter();
         const bool alternate = modifiers & AM_Modifier::control;
+        const AM_ControlRef<AM_RootView> skin = getRootView();
         const int index =
             prompter ? prompter->chooseFromMenu(menu.table, menu.position, alternate) : 0;
         endMenu();
+        if (skin != getRootView())  // the controls that the entries work on have gone
+            return false;
         return menuItemSelected(*this, menu, index) && index != 0;
     });
 }

@@ -3,6 +3,7 @@
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/manager/AM_ViewMan_State.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "AM_View/manager/ScopedFlag.h"
 #include "Platform/AM_Window.h"
 
@@ -31,8 +32,11 @@ bool AM_ViewMan::handleMouseDown(vec2 point, unsigned modifiers) {
     Pointer& pointer = pointer_.get();
     ++pointer.numPresses;
     commitTextInput();
-    if (isModalWindowActive())
+    if (isModalWindowActive()) {
+        if (prompts_->windows)
+            prompts_->windows->refocus();
         return false;
+    }
     if (pointer.isEventGuarded) {
         AM_STD::trace("not taking handleMouseDown Event");
         return false;
@@ -226,13 +230,17 @@ bool AM_ViewMan::isInteractiveAt(vec2 point, unsigned modifiers) {
     return !control || control->isEditMode() || control->allowsInteraction(viewPoint, modifiers);
 }
 
+void AM_ViewMan::Pointer::activate(AM_ViewControl* control) {
+    AM_ViewControl* const previous = std::exchange(active, control);
+    if (previous && previous != control && previous->isFocusDrawn())
+        previous->invalidate();
+}
+
 void AM_ViewMan::setActiveControl(AM_ViewControl* control, bool pressed) {
-    const AM_ControlRef<> previous = std::exchange(pointer_->active, control);
+    pointer_->activate(control);
     pointer_->isActivePressed = pressed;
     if (undoHistory_->isGroupOpen())
         commitUndoStep();
-    if (previous && previous != control && previous->isFocusDrawn())
-        previous->invalidate();
     if (!pointer_->active)
         return;
     if (isKeyControlEnabled() && !control->isEditMode())

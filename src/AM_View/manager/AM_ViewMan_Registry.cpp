@@ -83,8 +83,10 @@ void AM_ViewMan::registerControl(AM_ViewControl& control, AM_ViewControl* parent
 void AM_ViewMan::forgetControl(AM_ViewControl& control) {
     if (rootControl_ == &control)
         rootControl_ = nullptr;
-    if (pointer_->active == &control)
+    if (pointer_->active == &control) {  // one that is kept for undo gets no more keys
+        pointer_->active.reset();
         pointer_->isTracking = false;
+    }
     removeOverlay(control);
     displays_->isChainStale |= control.hasTypeFlag(ControlFlag::display);
 }
@@ -207,7 +209,7 @@ bool AM_ViewMan::isPresetScanRunning() const {
     return !list || !list->isDatabaseReady();
 }
 
-AM_Tags::Description* AM_ViewMan::getPresetsModuleData() const {
-    iPresetList* list = viewInterface_.findModule(mainPresetListName);
+const AM_Tags::Description* AM_ViewMan::getPresetsModuleData() const {
+    const iPresetList* list = viewInterface_.findModule(mainPresetListName);
     return list ? list->getTagDescription() : nullptr;
 }

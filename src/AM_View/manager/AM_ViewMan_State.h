@@ -76,6 +76,8 @@ struct AM_ViewMan::Pointer {
     bool press(AM_ViewMan& viewMan, vec2 point, unsigned modifiers);
     void turnWheel(AM_ViewMan& viewMan, vec2 point, unsigned modifiers, int step);
     bool refusesEvents(AM_ViewMan& viewMan, vec2 point) const;
+    // The control that was active loses its frame.
+    void activate(AM_ViewControl* control);
     void endWheelCapture();
     void forgetHover();
     void hover(AM_ViewControl* control, vec2 point);
@@ -163,6 +165,7 @@ struct AM_ViewMan::Skins {
     PreferenceDescriptor skinChoice;
     path setupPath;
     path themeFilePath;
+    int numSetupControls = 0;  // that the script of these two has built, with those it includes
     std::vector<path> openScripts;  // the one that runs, and those that have included it
     bool absolutelyNoDrawing = false;
 };

@@ -64,7 +64,8 @@ uint32_t AM_ViewMan::dragOver() {
     AM_ViewControl* control = isModalWindowActive() ? nullptr : findControlAt(core.pointer);
     if (!transfers.archiveReceiver && control != transfers.receiver) {
         transfers.leaveReceiver();
-        pointer_->active = transfers.receiver = control;
+        transfers.receiver = control;
+        pointer_->activate(control);
         if (AM_DragDrop::Receiver* receiver = transfers.getReceiver())
             receiver->dragOver(transfers.dragSession);
     }
@@ -97,7 +98,7 @@ void AM_ViewMan::dragEnded(vec2 point) {
     if (AM_ViewControl* pressed = std::exchange(transfers_->pressed, {}))
         pressed->abandonPress();
     setTracking(false);
-    pointer_->active.reset();
+    pointer_->activate(nullptr);
     handleMouseMove(point);
 
     // Another instance may have taken the files.
@@ -109,6 +110,10 @@ void AM_ViewMan::dragEnded(vec2 point) {
 
 bool AM_ViewMan::isArchiveInstallRunning() const {
     return transfers_->archiveReceiver && transfers_->archiveReceiver->isJobRunning();
+}
+
+void AM_ViewMan::setArchiveReceiver(std::unique_ptr<iArchiveReceiver> receiver) {
+    transfers_->archiveReceiver = std::move(receiver);
 }
 
 AM_DragDrop::Receiver* AM_ViewMan::Transfers::getReceiver() const {

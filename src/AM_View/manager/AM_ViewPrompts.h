@@ -5,8 +5,8 @@
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/dialogs/AM_Modal.h"
-#include "AM_View/dialogs/AM_Prompter.h"
 #include "AM_View/dialogs/AM_TextRequest.h"
+#include "AM_View/prompts/AM_WindowPrompter.h"
 
 #include <optional>
 
@@ -33,7 +33,7 @@ struct AM_ViewPrompts {
     bool askInHandler(std::function<bool()> question);
 
     AM_Locale locale;
-    std::unique_ptr<AM_Prompter> windows;  // while the editor has a display
+    std::unique_ptr<AM_WindowPrompter> windows;  // while the editor has a display
     OpenMenu menu;
     std::shared_ptr<TextInput> textInput;  // its dialog watches whether it still stands
     AM_Modal modal;                        // last: waiting handlers end before the rest goes

@@ -21,6 +21,18 @@ void handLightsOn(const AM_Context& from, AM_Context& to) {
         to.addLight(*light);
 }
 
+void addSceneObjects(AM_View_Pane& pane, AM_Context& picture) {
+    for (AM_ViewControl& child : pane.subControls()) {
+        auto* object = dynamic_cast<iView_SceneObject*>(&child);
+        if (!object || !child.isVisible())
+            continue;
+        if (child.getTypeName() == "ViewLight")
+            picture.addLight(*object);
+        else
+            picture.addPrimitive(*object);
+    }
+}
+
 }  // namespace
 
 // One pass over the children.
@@ -37,6 +49,7 @@ public:
             return;
         destination_ = own_ = &picture_.begin(target, options.keepOffscreenCached);
         handLightsOn(target, *own_);
+        addSceneObjects(pane_, *own_);
         if (options.filtersOnBackground)
             pane_.draw(*own_);
     }
@@ -72,6 +85,10 @@ private:
         const bool isKept = buffer.isCurrent() && surface.keepsPicture() && !isRenewed_;
         destination_ = isKept ? nullptr : &buffer.begin(target_, surface.keepsPicture());
         buffer_ = &surface;
+        if (destination_) {
+            handLightsOn(target_, *destination_);
+            addSceneObjects(pane_, *destination_);
+        }
     }
 
     void finishSurface() {

@@ -3,6 +3,7 @@
 
 #include "AM_Files/AM_String.h"
 #include "AM_View/dialogs/AM_Modal.h"
+#include "AM_View/transfer/AM_ClipboardFormats.h"
 #include "Platform/AM_Window.h"
 
 #include <ranges>
@@ -25,12 +26,16 @@ std::size_t countFitting(Painter& painter, std::string_view text, TextStyle styl
 }
 
 std::string readClipboardText(AM_SystemClipboard& clipboard) {
+    using AM_Clipboard::Type;
     const AM_DataOffer offer = clipboard.read([](std::vector<std::string> formats) {
-        std::erase_if(formats, [](const auto& format) { return format != AM_DataFormat::text; });
-        return formats;
+        std::erase_if(formats, [](const std::string& format) {
+            return AM_Clipboard::typeOfFormat(format) != Type::text;
+        });
+        return AM_Clipboard::chooseReadableFormats(std::move(formats));
     });
-    const std::string* text = offer.read(AM_DataFormat::text);
-    return text ? *text : std::string();
+    AM_Clipboard::Clipboard content;
+    AM_Clipboard::readItemsFromDataObject(offer, content);
+    return content.getText(Type::text).value_or("");
 }
 
 }  // namespace

@@ -104,3 +104,8 @@ void AM_WindowPrompter::tick() {
 bool AM_WindowPrompter::key(char32_t code, unsigned modifiers) {
     return !questions_.empty() && questions_.back()->key(code, modifiers);
 }
+
+void AM_WindowPrompter::refocus() {
+    if (!questions_.empty())
+        questions_.back()->setCovered(false);
+}

@@ -24,6 +24,8 @@ public:
 
     void tick() override;
     bool key(char32_t code, unsigned modifiers) override;
+    // Gives the open question the keyboard, which it loses when the user turns to another window.
+    void refocus();
 
 private:
     template <typename Kind>

@@ -12,7 +12,6 @@ namespace {
 
 constexpr int normalSize = AM_ViewNames::positionOf(AM_EditorPreferences::sizeNames, "100%");
 constexpr int largestSize = std::size(AM_EditorPreferences::sizeNames) - 1;
-constexpr float sizeStepsPerUnit = 10.0f;
 
 std::optional<float> readCoreNumber(const AM_View_Interface& interface, std::string_view name) {
     const ParamInfo* info = interface.findParameterByName("PCore", name);
@@ -69,8 +68,7 @@ void AM_ViewMan::initialize(AM_Rect& editorRect) {
     if (getProductInstanceCount() == 1)
         loadPreferences();
     createMainPresetList(viewInterface_);
-    scale_ =
-        (static_cast<float>(chooseSize(*this) - normalSize) + sizeStepsPerUnit) / sizeStepsPerUnit;
+    scale_ = AM_EditorPreferences::scaleOfSize(chooseSize(*this));
     getContext()->setScaleAndSize(scale_, 0.0f, 0.0f);
 
     if (const std::optional<path> images = getPath(AM_PathKind::images))

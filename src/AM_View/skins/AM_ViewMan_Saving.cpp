@@ -90,6 +90,15 @@ void writeChildControls(std::ostream& script, const AM_ViewControl& parent,
         child.outputPropertiesTree(script);
 }
 
+// Nothing of such a skin would be written: saving would empty its file.
+bool isOnlyPlayed(const AM_RootView& root) {
+    for (const AM_ViewControl& control : root.subControls()) {
+        if (control.isShown())
+            return false;
+    }
+    return root.getFirstControl() != nullptr;
+}
+
 bool storeScript(const std::filesystem::path& file, const std::ostringstream& script) {
     AM_STD::trace("saving to %s", file);
     const bool isWritten = !file.empty() && AM_Platform::writeFileSafely(file, script.view());
@@ -113,6 +122,8 @@ void AM_ViewMan::saveSetup() {
     AM_RootView* root = getRootView();
     if (!root)
         return;
+    if (isOnlyPlayed(*root))
+        return AM_STD::trace("%s wasn't loaded for editing, and isn't saved", getSetupPath());
     root->sendMessage(AM_TYPE_ViewControl, AM_Message_RemoveDisposed, 0, nullptr);
 
     std::ostringstream script;

@@ -43,6 +43,12 @@ void fitEditorToSkin(AM_ViewControl& editorRoot, AM_RootView& rootView) {
     rootView.setSize(size);
 }
 
+int countSkinControls(const AM_ViewMan& viewMan) {
+    int count = 0;
+    forEachViewControl(viewMan.getRootControl(), [&](AM_ViewControl&) { ++count; });
+    return count;
+}
+
 }  // namespace
 
 void AM_ViewMan::Skins::load(AM_ViewMan& viewMan, const std::optional<path>& script) {
@@ -115,9 +121,11 @@ void AM_ViewMan::loadSetup(const path& script, bool editable,
         AM_STD::trace("ERROR(AM_ViewMan::loadSetup): %s includes itself.", script);
         return;
     }
-    painter_->overlayHolds = 0;
     AM_STD::trace("LOADING %s", script);
-    if (!parentName)
+    if (skins.openScripts.empty())
+        skins.numSetupControls = 0;
+    const bool isLatestSetup = !parentName && skins.numSetupControls == 0;
+    if (isLatestSetup)
         skins.setupPath = script;
     const auto file = AM_FileView::FileMap::open(script);
     if (file.size() == 0) {
@@ -126,9 +134,10 @@ void AM_ViewMan::loadSetup(const path& script, bool editable,
             showMissingResources(noResourcesText);
         return;
     }
-    if (!parentName)
+    if (isLatestSetup)
         skins.themeFilePath = script;
 
+    const int numBefore = countSkinControls(*this);
     skins.openScripts.push_back(name);
     try {
         injectText(file.text(), editable, parentName);
@@ -136,6 +145,14 @@ void AM_ViewMan::loadSetup(const path& script, bool editable,
         AM_STD::trace("ERROR(AM_ViewMan::loadSetup): %s - %s", script, error.what());
     }
     skins.openScripts.pop_back();
+
+    // The skin's own file is the innermost one that has built all of it, not a part that it
+    // includes.
+    const int numBuilt = countSkinControls(*this) - numBefore;
+    if (!parentName && numBuilt > skins.numSetupControls) {
+        skins.numSetupControls = numBuilt;
+        skins.setupPath = skins.themeFilePath = script;
+    }
     if (AM_RootView* root = getRootView())
         root->setVisibleForLayer(true);
 }
@@ -167,6 +184,7 @@ void AM_ViewMan::resetViewTree() {
     flushUndoHistory();
     if (AM_RootView* old = getRootView())
         old->detach();
+    painter_->overlayHolds = 0;
     for (AM_ViewInfoLine& line : displays_->lines)
         line.setSource({});
 

@@ -1,6 +1,8 @@
 // The descriptors of the core module, and the stores behind some of them.
 #include "AudioModulesFrame/description/AM_CoreParameters.h"
 
+#include "AudioModulesFrame/description/AM_BuildInfo.h"
+
 #include "AM_Files/AM_String.h"
 
 #include <algorithm>
@@ -23,8 +25,10 @@ constexpr ValueName architectureNames[] = {"Linux x64"};
 constexpr ValueName branchNames[] = {"HEAD"};
 #ifndef VANTOR_COMMIT
 #define VANTOR_COMMIT "0000000000"
+#define VANTOR_BRANCH "HEAD"
 #endif
-constexpr ValueName commitNames[] = {VANTOR_COMMIT};
+constexpr AM_BuildInfo buildInfo{VANTOR_BRANCH, VANTOR_COMMIT};
+constexpr ValueName commitNames[] = {buildInfo.shortHash()};
 
 using enum ParamKind;
 using enum ComplexType;
@@ -139,4 +143,8 @@ int32_t AM_ComplexUpdates::take() {
             return parameter;
     }
     return 0;
+}
+
+AM_BuildInfo getBuildInfo() {
+    return buildInfo;
 }

@@ -13,25 +13,6 @@ namespace {
 
 constexpr uint32_t columnWidth = 2;  // channels
 
-void swapBytes(uint32_t& word) {
-    word = __builtin_bswap32(word);
-}
-
-// Structures stored by big-endian computers.
-void makeNative(GridStructure& structure) {
-    uint32_t swappedTag = GridStructure::expectedTag;
-    swapBytes(swappedTag);
-    if (structure.tag != swappedTag)
-        return;
-    structure.tag = GridStructure::expectedTag;
-    swapBytes(structure.GridChannels);
-    swapBytes(structure.GridRows);
-    for (auto& row : structure.cells) {
-        for (GridCell& cell : row)
-            swapBytes(cell.flags);
-    }
-}
-
 // A structure of another size can't be read; all modules are switched off then.
 bool hasPossibleSize(const GridStructure& structure) {
     if (structure.GridRows > GridStructure::maxRows)
@@ -122,7 +103,7 @@ void AM_GridCircuit::clearCells() {
 }
 
 void AM_GridCircuit::applyLayout() {
-    makeNative(structure_);
+    structure_.makeNative();
     if (!hasPossibleSize(structure_))
         structure_ = {};
     structure_.GridChannels = numColumns_;

@@ -56,6 +56,18 @@ struct GridStructure {
     // By row, then column
     std::array<std::array<GridCell, maxColumns>, maxRows> cells{};
 
+    // For structures that big-endian computers have stored.
+    void makeNative() {
+        if (tag != __builtin_bswap32(expectedTag))
+            return;
+        for (uint32_t* word : {&tag, &GridChannels, &GridRows})
+            *word = __builtin_bswap32(*word);
+        for (auto& row : cells) {
+            for (GridCell& cell : row)
+                cell.flags = __builtin_bswap32(cell.flags);
+        }
+    }
+
     // In reading order; null if no cell has the name.
     GridCell* findCell(std::string_view name) {
         for (auto& row : cells) {

@@ -99,6 +99,8 @@ std::array<ParamInfo, 11> makeDescriptors(const char* module) {
          ParamFlag::sourceSelector | triggerSourceGroup},
         {"Slew1", slotName("Slew Limiter"), integer, 0, 3, 0, ParamFlag::automatable, slewNames},
     }};
+    AM_STD::sprintf(rows[source].companionName, "%s", rows[depth].shortName);
+    AM_STD::sprintf(rows[via].companionName, "%s", rows[viaDepth].shortName);
     rows[rectify].addAlias("Polar1");
     for (const Setting shape : {curve, quantize, rectify, slew})
         rows[shape].hostOrder = shapeOrder;

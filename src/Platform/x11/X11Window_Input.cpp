@@ -148,7 +148,8 @@ void X11Window::handleFocus(const xcb_focus_in_event_t& event) {
 void X11Window::handleVisibility() {
     if (dropTarget_)
         dropTarget_->followTopWindow();
-    if (kind_ == Kind::dialog && !hasAppeared_)
+    // An inset that was made while the host's window was still hidden couldn't take the focus then.
+    if ((kind_ == Kind::dialog || kind_ == Kind::inset) && !hasAppeared_)
         takeFocus();
     hasAppeared_ = true;
 }

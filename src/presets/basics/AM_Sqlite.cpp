@@ -109,6 +109,12 @@ void Statement::bind(int index, std::string_view value) {
                                           value.size(), SQLITE_TRANSIENT, SQLITE_UTF8));
 }
 
+void Statement::bindAll(const std::vector<std::string>& values) {
+    int index = 0;
+    for (const std::string& value : values)
+        bind(++index, value);
+}
+
 void Statement::bindNull(int index) {
     connection_.check(sqlite3_bind_null(statement_.get(), index));
 }

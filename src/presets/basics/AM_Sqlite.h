@@ -10,6 +10,7 @@
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <vector>
 
 struct sqlite3;
 struct sqlite3_stmt;
@@ -118,6 +119,7 @@ public:
     void bind(int index, const std::optional<Value>& value) {
         value ? bind(index, *value) : bindNull(index);
     }
+    void bindAll(const std::vector<std::string>& values);
 
     // True when a row has come, false at the end.
     bool step();

@@ -3,7 +3,6 @@
 
 #include "AudioModulesFrame/preferences/PreferenceDescriptor.h"
 
-#include <array>
 #include <cstdint>
 #include <string_view>
 
@@ -72,19 +71,5 @@ inline constexpr PreferenceDescriptor folderExpansionLevel{
     "PresetManager", "Folder Expansion Level", "top level only", expansionLevelNames};
 
 }  // namespace Preferences
-
-// The saver's text fields.
-inline constexpr std::array<std::string_view, 4> saverFieldKeys = {"NameText", "AuthorText",
-                                                                   "DescriptionText", "UsageText"};
-
-// What the inspector and the tag filter note on their buttons.
-namespace ButtonKeys {
-inline constexpr std::string_view type = "Type";
-inline constexpr std::string_view tagID = "TagID";
-inline constexpr std::string_view tagGroupID = "TagGroupID";
-inline constexpr std::string_view subGroupID = "SubGroupID";
-inline constexpr std::string_view pairTagID = "PairTagID";
-inline constexpr std::string_view headerType = "HeaderType";
-}  // namespace ButtonKeys
 
 }  // namespace AM_Presets

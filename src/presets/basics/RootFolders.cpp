@@ -5,15 +5,11 @@
 
 namespace AM_Presets {
 
-namespace {
-
 std::filesystem::path plainAbsolutePath(const std::filesystem::path& item) {
     std::error_code ignored;
     const std::filesystem::path normal = absolute(item, ignored).lexically_normal();
     return normal.has_filename() ? normal : normal.parent_path();
 }
-
-}  // namespace
 
 void RootFolders::add(const DbPath& name, const std::filesystem::path& folder) {
     if (std::ranges::find(roots_, name, &RootFolder::name) == roots_.end())

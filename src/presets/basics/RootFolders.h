@@ -9,6 +9,9 @@
 
 namespace AM_Presets {
 
+// Without dots and without a separator at its end, so that equal folders have equal texts.
+std::filesystem::path plainAbsolutePath(const std::filesystem::path& item);
+
 struct RootFolder {
     DbPath name;  // "\Local", "\User"
     std::filesystem::path path;

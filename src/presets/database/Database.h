@@ -182,6 +182,9 @@ public:
     bool addPresetsInFolder(const Path& folder);
     // Keeps ID and marks, and the old row if the file can't be read. Tells the delegates.
     bool updatePresetFromFile(PresetID preset, const Path& file);
+    // Headers are written from the rows, so every edit of tags or texts begins with this: else it
+    // would undo what another program has written into the file since the last scan.
+    void rereadIfChanged(PresetID preset);
     // Kept marks wait for an addPresetFile with the same ID.
     bool deletePreset(PresetID preset, bool keepMarks = false);
     bool renamePreset(PresetID preset, std::string_view name);
@@ -200,7 +203,8 @@ public:
     bool addPresetsFromInstall(const std::vector<Path>& replaced, const std::vector<Path>& added,
                                const InstallProgress& progress);
     // Any thread; further calls do nothing. The timer then publishes the state, or publishState.
-    void endInstall();
+    // With ScanState::interrupted a scan stays due, also for the next process.
+    void endInstall(ScanState next = ScanState::none);
     void publishState();
 
     // Tags and marks

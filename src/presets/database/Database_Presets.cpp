@@ -116,6 +116,15 @@ bool Database::updatePresetFromFile(PresetID preset, const Path& file) {
     return true;
 }
 
+void Database::rereadIfChanged(PresetID preset) {
+    const std::optional<PresetListItem::Data> item = getPresetListItem(preset);
+    const auto file = item ? scanPresetFile(item->getPath(), item->folderDBPath) : std::nullopt;
+    if (file &&
+        queryCount(fmt::format("SELECT COUNT(*) FROM main.presets WHERE presetID={} AND last={};",
+                               preset, file->last)) == 0)
+        addPresetFile(file->file, preset);
+}
+
 bool Database::deletePreset(PresetID preset, bool keepMarks) {
     return change([&] { deletePresetRows(connection_, preset, keepMarks); });
 }
@@ -133,6 +142,8 @@ bool Database::setPresetPath(PresetID preset, const DbPath& folder) {
 
 bool Database::setMetaValue(PresetID preset, MetaField field, std::string_view value) {
     const std::string_view column = columnOfField(field);
+    if (field != MetaField::name)
+        rereadIfChanged(preset);
     return !column.empty() && change([&] {
         AM_Sqlite::Statement(connection_,
                              fmt::format("UPDATE main.presets SET {}=? WHERE presetID=?;", column))

@@ -12,9 +12,7 @@ namespace {
 AM_Sqlite::Statement prepareBound(const AM_Sqlite::Connection& connection, std::string_view text,
                                   const std::vector<std::string>& values) {
     AM_Sqlite::Statement statement(connection, text);
-    int index = 0;
-    for (const std::string& value : values)
-        statement.bind(++index, value);
+    statement.bindAll(values);
     return statement;
 }
 
@@ -110,17 +108,17 @@ std::optional<PresetID> Database::getPresetID(std::string_view name, std::string
 
 std::optional<PresetID> Database::getPresetIDForPath(const Path& file) const {
     const std::optional<DbPath> folder = toDatabasePath(file.parent_path());
-    const std::optional<PresetID> preset =
-        folder ? getPresetID(file.stem().native(), file.extension().native(), *folder)
-               : std::nullopt;
-    const auto item = preset ? getPresetListItem(*preset) : std::nullopt;
-    if (!item || item->name == file.stem())
-        return preset;
+    if (!folder)
+        return std::nullopt;
+    const std::string name = file.stem(), extension = file.extension();
+    if (const auto exact = attempt(
+            [&] { return findPresetRow(connection_, name, presetFileKind(extension), *folder); }))
+        return exact;
     // On most disks, "pad" and "Pad" are two files.
+    const std::optional<PresetID> similar = getPresetID(name, extension, *folder);
+    const auto item = similar ? getPresetListItem(*similar) : std::nullopt;
     std::error_code ignored;
-    const bool isOtherFile =
-        exists(item->getPath(), ignored) && !equivalent(item->getPath(), file, ignored);
-    return isOtherFile ? std::nullopt : preset;
+    return item && equivalent(item->getPath(), file, ignored) ? similar : std::nullopt;
 }
 
 std::optional<PresetListItem::Data> Database::getPresetListItem(PresetID preset) const {

@@ -142,10 +142,10 @@ bool Database::beginInstall() {
     return true;
 }
 
-void Database::endInstall() {
+void Database::endInstall(ScanState next) {
     if (!installing_.exchange(false))
         return;
-    storeScanState(connection_, ScanState::none);
+    storeScanState(connection_, next);
     releaseScan();
 }
 

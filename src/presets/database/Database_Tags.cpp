@@ -29,6 +29,7 @@ bool Database::hasTag(PresetID preset, TagID tag) const {
 bool Database::addTag(PresetID preset, TagID tag) {
     if (tag < 0)
         return false;
+    rereadIfChanged(preset);
     if (hasTag(preset, tag))
         return true;
     const AM_Tags::TagGroup* group = tagDescription_.findGroupOfTag(tag);
@@ -39,6 +40,7 @@ bool Database::addTag(PresetID preset, TagID tag) {
 }
 
 bool Database::removeTagRange(PresetID preset, TagID lowest, TagID highest) {
+    rereadIfChanged(preset);
     return change([&] {
         AM_Sqlite::Statement(connection_,
                              "DELETE FROM main.tagMap WHERE presetID=? AND tagID>=? AND tagID<=?;")

@@ -56,6 +56,8 @@ bool PresetScan::parsePresets(std::atomic<float>& progress) {
             const double loaded = profile_.now();
             reader.parse(record);
             profile_.fileRead(record.file, start, loaded);
+        } else {
+            record.last = 0;  // so that nobody takes its empty texts for the file's
         }
         progress = static_cast<float>(++done) / static_cast<float>(walk_.records.size());
     }

@@ -15,7 +15,6 @@ struct PresetDrop {
     PresetFolder* onlyTreeFolder() const;
     // The files, all below the directories, and what the folders and their direct sub-folders list.
     Paths collectPresetPaths() const;
-    Paths presetsOf(const PresetFolder::Path& directory) const;
 
     Formats formats;
     Paths files;
@@ -24,6 +23,9 @@ struct PresetDrop {
     std::size_t numOffered = 0;              // with the presets and folders that were left out
 };
 
+// Whether the item says for which product and module it was made.
+bool hasIdentification(const AM_Clipboard::Item& item);
+
 // The folder of the list's tree that an item promises, or null.
 PresetFolder* findPromisedFolder(const AM_Clipboard::Item& item, ModulePresetList& list);
 
@@ -31,3 +33,5 @@ PresetFolder* findPromisedFolder(const AM_Clipboard::Item& item, ModulePresetLis
 AM_DragDrop::DropDescription offerDrop(const AM_DragDrop::Session& session, std::size_t count,
                                        std::uint32_t operation, std::string message,
                                        std::string placeholder = {}, std::string insertText = {});
+// Refuses with a reason of its own.
+AM_DragDrop::DropDescription refuseDrop(std::string message);

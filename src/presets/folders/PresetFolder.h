@@ -77,7 +77,6 @@ public:
     virtual bool canBeDisplayRoot() const { return isRoot(); }
 
     const std::vector<std::unique_ptr<PresetFolder>>& getSubFolders() const { return children_; }
-    virtual std::vector<PresetFolder*> getVisibleChildren() const;
     PresetFolder* firstSubFolder() const;
     PresetFolder* lastSubFolder() const;
     // All below it, or those in open branches.
@@ -160,6 +159,9 @@ public:
                                       const Path& directory);
     // The same at a path that is free. After a failure a part of it may be there.
     virtual bool providePromisedFile(AM_Clipboard::Type type, const Path& target);
+    // Its presets into a new directory, those of its sub-folders below it. Appends each file's
+    // source and copy.
+    bool copyBranchTo(const Path& target, std::vector<std::pair<Path, Path>>& copies);
 
 protected:
     virtual AM_DragDrop::DropDescription describeDrop(AM_DragDrop::Session& session) { return {}; }
@@ -174,6 +176,7 @@ protected:
 
 private:
     PresetFolder& attach(std::unique_ptr<PresetFolder> child);
+    PresetFolder* subFolderAt(std::size_t position) const;
 
     const std::string name_;
     const Look look_;

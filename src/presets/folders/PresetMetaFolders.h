@@ -33,6 +33,7 @@ public:
     Paths performDrop(AM_DragDrop::Session& session) override;
 
 private:
+    PresetMetaParentFolder(ModulePresetList& list, const PresetMetaBranch& branch);
     AM_DragDrop::DropDescription describeDrop(AM_DragDrop::Session& session) override;
 
     const PresetMetaBranch& branch_;

@@ -89,6 +89,7 @@ public:
     void toggleTagInspector() override;
     // The depth down to which folders are open at first.
     int getFolderExpansionLevel() const;
+    AM_Presets::ScanOptions scanOptions() const;
     // While the tagger is shown, a preset is saved under its own name and in its own folder.
     void setSavesInPlace(bool inPlace) { savesInPlace_ = inPlace; }
 
@@ -97,13 +98,14 @@ public:
     enum class Access { read = 0, write = 1, any };
     // Null without one, and in a state that doesn't allow the access.
     Database* getDatabase(Access access) const;
+    // For work that may outlive the list.
+    std::shared_ptr<Database> shareDatabase() const { return database_; }
     void setDatabase(std::shared_ptr<Database> database);
     // Both are true for a list without a database.
     bool canRead() const { return !database_ || database_->canRead(); }
     bool canWrite() const { return !database_ || database_->canWrite(); }
     bool isDatabaseReady() const override { return getDatabase(Access::write) != nullptr; }
-    const AM_Tags::Description* getTagDescription() const;
-    AM_Tags::Description* getTagDescription() override;
+    const AM_Tags::Description* getTagDescription() const override;
 
     void checkSharedDatabase() override;
     void rescanPresets();
@@ -246,7 +248,7 @@ public:
     // ---- Saving; after a failure the old file and the current name are as they were ----
 
     struct SaveOptions {
-        bool quiet = false;                  // overwrites without asking
+        bool quiet = false;                  // overwrites the current preset without asking
         bool keepSelection = false;          // stays in the shown folder
         PresetFileFolder* folder = nullptr;  // else getSaveFolder()
     };
@@ -304,8 +306,8 @@ public:
     // database says again what the file says.
     bool writePresetMetaToFile(PresetID preset);
     void consolidatePresets(const std::vector<PresetFolder*>& folders);
-    // The instance's own copy of the current preset's tags, for the tag's top-level group.
-    void updatePatchMetaForTag(TagID tag);
+    // The instance's own copy of the current preset's texts and tags, which its next save writes.
+    void updatePatchMeta();
 
     // ---- Clipboard ----
 
@@ -339,6 +341,7 @@ private:
         bool searches = false;
         bool searchItem = false;
         bool content = false;
+        bool look = false;  // one of the browser's switches
 
         bool operator==(const Notices&) const = default;
     };
@@ -355,12 +358,14 @@ private:
     enum class Failures { told, quiet };
 
     AM_View_Interface& viewInterface() const;
-    void post(uint32_t message, const std::string& text, uint32_t value = 0);
+    void post(uint32_t message, void* data, uint32_t value = 0);
+    void post(uint32_t message, std::string text, uint32_t value = 0);
     std::string getCoreText(std::string_view parameter) const;
     void setCoreText(std::string_view parameter, std::string_view text);
-    AM_Presets::ScanOptions scanOptions() const;
 
-    void applyNotices(Notices notices);
+    void applyNotices(const Notices& notices);
+    void followTree();
+    void postState(AM_Presets::DatabaseState state);
     void followSearches();
     void applyPendingName();
 
@@ -372,39 +377,42 @@ private:
     void followMovedFolder(const DbPath& from, const DbPath& to);
     void followMovedPreset(const Path& from, const Path& to);
 
-    void showFirstFolder();
+    void listFolder(PresetFolder& folder, bool notify);
     void selectCurrentPreset();
     void setDisplayRootFolderFromAudioMan(bool keepsRoot);
     void nameCurrentPreset(std::string_view name, std::string_view extension, bool keepsRoot);
     void locateCurrentPreset();
     std::optional<Path> getCurrentFile() const;
+    void showAsCurrent(CurrentPreset preset);
     void sendCurrentPresetToAudioMan(const DbPath& folder);
     void notifyCurrentPreset(bool wasLoaded);
 
     bool loadAsCurrent(const Path& file, Failures failures);
     bool loadFile(const Path& file, Failures failures);
     bool loadTuning(const Path& file);
-    void warnIfOutdated();
+    bool loadState(const Path& file);
     void step(bool forwards);
-    bool loadFirstFrom(PresetFolder& folder, std::int64_t index, bool forwards);
+    bool loadFirstFrom(std::int64_t index, bool forwards);
 
     std::optional<Path> makeSaveFileName(std::string_view name, const Path& directory) const;
     bool writePresetFile(const Path& file, const std::string& bytes, bool keepsBackup);
     bool writePatch(const Path& file, const DbPath& folder, bool keepsBackup);
     std::string makePatchBytes(const std::string& name);
+    std::string withoutCoreTexts(std::initializer_list<std::string_view> parameters,
+                                 const std::function<std::string()>& make);
     std::string makeNksPreset(const std::string& name);
-    std::optional<bool> askToKeepBackup(const Path& file) const;
 
     bool trashItem(const Path& item);
     void forgetItem(const Path& item);
+    void addCopies(const std::vector<std::pair<Path, Path>>& copies);
     void notifyFilesChanged();
+    void notifyDirectoriesChanged();
 
     std::vector<PresetID> findNativePresets(const Paths& files) const;
-    bool addTagExclusively(PresetID preset, TagID tag);
+    bool finishTagging(PresetID preset, bool isSet, TagReach reach);
     bool writeHeaders(const std::vector<PresetID>& presets);
     std::size_t editPresets(const std::vector<PresetID>& presets,
                             const std::function<bool(PresetID)>& edit);
-    void updatePatchMeta(const std::vector<PresetID>& changed);
 
     Paths transfer(PresetFolder& target, AM_Clipboard::Clipboard& clipboard, bool moves);
 
@@ -424,7 +432,6 @@ private:
     FileEvents fileEvents_;
     bool isCatchingUp_ = false;
     bool needsReadyUpdate_ = true;
-    bool hasBeenReady_ = false;
     std::uint64_t revision_ = 0;
     std::uint64_t countedRevision_ = 0;  // at which the running batch began
     BackgroundCounts counts_;
@@ -432,15 +439,18 @@ private:
     std::unique_ptr<PresetFolder> root_;
     std::vector<std::unique_ptr<PresetFolder>> retired_;
     mutable TreeViews treeViews_;
+    bool isTreeSetUp_ = false;
     bool treeOutOfDate_ = false;
     DbPath displayRootPath_ = DbPath::root();
     DbPath displayedFolderPath_ = DbPath::root();
     bool isPositionPending_ = true;  // that of the instance's state waits for the database
+    bool isListing_ = false;
     PresetRows rows_;
 
     CurrentPreset current_;
     std::optional<RestorePoint> restorePoint_;
     bool hasBeenNamed_ = false;
+    bool isCurrentLocated_ = true;  // false: a scan may yet find it
 
     std::mutex pendingNameMutex_;
     std::optional<CurrentPreset> pendingName_;

@@ -7,19 +7,19 @@
 
 class AM_ViewMan;
 
-// A text of the locale with its placeholders filled.
 class PresetPrompts {
 public:
     using Placeholders = std::initializer_list<AM_Locale::Placeholder>;
 
     explicit PresetPrompts(AM_ViewMan& viewMan) : viewMan_(viewMan) {}
 
+    // Of the locale, with the given placeholders filled.
     std::string text(std::string_view key, Placeholders placeholders = {}) const;
 
     // The box comes on the next tick, so the caller never waits. The title is a key of the locale;
     // the message is shown as it stands.
     void tell(std::string_view title, std::string message) const;
-    void tellError(std::string_view title, std::string message) const;
+    void tellError(std::string_view title, std::string message, Placeholders ofTitle = {}) const;
     // The system's text, or the advice to check the permissions.
     void tellFileError(std::string_view title, std::error_code error = {}) const;
     // False, after telling so, for a name that no preset or folder may have.

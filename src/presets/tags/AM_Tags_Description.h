@@ -23,7 +23,8 @@ enum class NameForm {
 };
 
 // Read once; afterwards any thread may ask. The lookups by name are those of Vocabulary.
-struct Description : Vocabulary {
+class Description : public Vocabulary {
+public:
     // Null when the favourites are the only group.
     std::unique_ptr<NKS_Mapping> nksMapping;
     // Tells one build of the tag database from the next, in which tags may have other IDs.

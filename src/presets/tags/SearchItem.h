@@ -22,7 +22,7 @@ struct SearchItem {
     std::int64_t created = 0;  // seconds since 1970
     std::string name;          // empty for an unnamed search
     std::string searchString;  // the words
-    std::string searchPath;    // a text that the preset's folder must contain
+    std::string searchPath;    // a text in the preset's folder, or a branch: "\User\Bass*"
     std::vector<TagID> tagsIncluded;
     std::vector<TagID> tagsExcluded;
     std::vector<GroupID> allInGroup;  // groups that are chosen as a whole

@@ -51,7 +51,10 @@ PresetSelection selectMatches(const SearchItem& item, const AM_Tags::Description
         .withAllTags(choice.allOf)
         .withoutTags(item.tagsExcluded)
         .where(buildTermCondition(item.searchString));
-    if (!item.searchPath.empty())
+    const std::string_view path = item.searchPath;
+    if (path.starts_with(DbPath::separator) && path.ends_with('*'))
+        selection.where(buildPathCondition(DbPath(path.substr(0, path.size() - 1)), "p.path"));
+    else if (!path.empty())
         selection.where("p.path GLOB '*" + AM_Sqlite::escapeGlob(item.searchPath) + "*'");
     return selection;
 }

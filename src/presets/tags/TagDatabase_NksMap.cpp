@@ -161,9 +161,7 @@ private:
 
     void store(const MapKeyword& mapping, const Fields& arguments) {
         AM_Sqlite::Statement insert(connection_, fmt::format("INSERT INTO {};", mapping.insertion));
-        int index = 0;
-        for (const std::string& argument : arguments)
-            insert.bind(++index, argument);
+        insert.bindAll(arguments);
         insert.step();
     }
 

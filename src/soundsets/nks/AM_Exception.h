@@ -25,3 +25,9 @@ class NotStandardConformException : public AM_Exception {
 public:
     using AM_Exception::AM_Exception;
 };
+
+// The bytes are no NKS file, or a damaged one.
+class FormatException : public AM_Exception {
+public:
+    using AM_Exception::AM_Exception;
+};

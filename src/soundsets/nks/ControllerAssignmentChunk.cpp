@@ -1,18 +1,22 @@
 #include "soundsets/nks/ControllerAssignmentChunk.h"
 
-#include "AM_STD/AM_Text.h"
-#include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Types.h"
-#include "soundsets/nks/AM_Exception.h"
+#include "soundsets/nks/MsgPackChunk.h"
 
-#include <msgpack.hpp>
-#include <sstream>
 #include <utility>
 
 namespace {
 
 using Page = ControllerAssignmentChunk::Page;
-using Packer = msgpack::packer<std::ostringstream>;
+
+constexpr MsgPackChunk::KeyDefinition<ParameterAssignmetChunk> knobKeys[] = {
+    {"id", &ParameterAssignmetChunk::id},
+    {"name", &ParameterAssignmetChunk::name, true},
+    {"section", &ParameterAssignmetChunk::section},
+    {"autoname", &ParameterAssignmetChunk::autoname},
+    {"vflag", &ParameterAssignmetChunk::vflag},
+};
+constexpr MsgPackChunk::KeyDefinition<ControllerAssignmentChunk> assignmentKeys[] = {{"ni8"}};
 
 ParameterAssignmetChunk& findKnob(Page& page, size_t pageIndex, size_t index) {
     if (index < page.size())
@@ -23,7 +27,7 @@ ParameterAssignmetChunk& findKnob(Page& page, size_t pageIndex, size_t index) {
 }
 
 Page makePage(const AM_ControllerLayoutPage& layout, size_t pageIndex) {
-    Page page;
+    Page page(AM_ControllerLayoutPage::maximum);
     size_t index = 0;
     for (const AM_ControllerLayoutPageSection& section : layout.getSections()) {
         std::optional<std::string> heading = section.name;
@@ -56,20 +60,11 @@ void requireDistinctSections(const Page& page) {
     }
 }
 
-template <class Value>
-void packIfSet(Packer& packer, const char* key, const std::optional<Value>& value) {
-    if (value)
-        packer.pack(key).pack(*value);
-}
-
-void packKnob(Packer& packer, const ParameterAssignmetChunk& knob) {
-    packer.pack_map(1 + knob.id.has_value() + knob.section.has_value() + knob.autoname.has_value() +
-                    knob.vflag.has_value());
-    packIfSet(packer, "id", knob.id);
-    packer.pack("name").pack(knob.name);
-    packIfSet(packer, "section", knob.section);
-    packIfSet(packer, "autoname", knob.autoname);
-    packIfSet(packer, "vflag", knob.vflag);
+Page parsePage(const msgpack::object& knobs) {
+    Page page;
+    for (const auto& knob : MsgPackChunk::elementsOf(knobs, AM_ControllerLayoutPage::maximum))
+        MsgPackChunk::parseMap(page.emplace_back(), knobKeys, knob);
+    return page;
 }
 
 }  // namespace
@@ -90,12 +85,21 @@ void ControllerAssignmentChunk::validateState() const {
 std::string ControllerAssignmentChunk::pack() const {
     validateState();
     std::ostringstream document;
-    Packer packer(document);
+    MsgPackChunk::Packer packer(document);
     packer.pack_map(1).pack("ni8").pack_array(static_cast<uint32_t>(pages_.size()));
     for (const Page& page : pages_) {
         packer.pack_array(static_cast<uint32_t>(page.size()));
         for (const ParameterAssignmetChunk& knob : page)
-            packKnob(packer, knob);
+            MsgPackChunk::packProperties(packer, knob, knobKeys);
     }
     return document.str();
+}
+
+void ControllerAssignmentChunk::unpack(std::string_view document) {
+    MsgPackChunk::parseMap(*this, assignmentKeys, *MsgPackChunk::decode(document),
+                           [this](const std::string&, const msgpack::object& pages) {
+                               for (const msgpack::object& page : MsgPackChunk::elementsOf(pages))
+                                   pages_.push_back(parsePage(page));
+                           });
+    validateState();
 }

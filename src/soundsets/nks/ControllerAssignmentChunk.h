@@ -3,7 +3,6 @@
 
 #include "AudioModulesFrame/description/AM_ControllerPages.h"
 
-#include <array>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -13,7 +12,7 @@
 // One knob. What isn't set isn't written.
 struct ParameterAssignmetChunk {
     std::optional<int32_t> id;  // the parameter's published index
-    std::string name = "unassigned";
+    std::optional<std::string> name = "unassigned";
     std::optional<std::string> section;  // on the first knob of a section alone
     std::optional<bool> autoname;
     std::optional<bool> vflag;
@@ -21,13 +20,16 @@ struct ParameterAssignmetChunk {
 
 class ControllerAssignmentChunk {
 public:
-    using Page = std::array<ParameterAssignmetChunk, AM_ControllerLayoutPage::maximum>;
+    using Page = std::vector<ParameterAssignmetChunk>;  // at most eight; ours have all
 
+    ControllerAssignmentChunk() = default;
     // Throws IndexOutOfBoundsException when a page has more parameters than there are knobs.
     explicit ControllerAssignmentChunk(std::span<const AM_ControllerLayoutPage> layout);
 
-    // As a MessagePack document. Throws an AM_Exception for what controllers would refuse.
+    // As a MessagePack document. Both throw an AM_Exception for what controllers would refuse;
+    // unpacking appends the document's pages.
     std::string pack() const;
+    void unpack(std::string_view document);
 
 private:
     void validateState() const;

@@ -75,6 +75,14 @@ TEST_F(Editing, DeletedControlsComeBackInTheirPlacesOrGoWithTheHistory) {
     EXPECT_EQ(child, nullptr);
 }
 
+TEST_F(Editing, ADeletedControlTakesNoKeys) {
+    rig.click(a);
+    rig.key(AM_Key::backspace);
+    const float before = rig.get("MM1:Depth1");
+    rig.type("7\n");
+    EXPECT_EQ(rig.get("MM1:Depth1"), before);
+}
+
 TEST_F(Editing, ACloneHasEverythingOfItsPrototypeAndFollowsIt) {
     a.gain = 0.123456f;
     a.setFontSize(14);

@@ -109,6 +109,8 @@ TEST(Ports, ListenersFollowAPortAlsoInACircleUntilEitherGoes) {
                  Skin::control("Gauge", "C", {}) + Skin::listener("B", "Follow", "A", "Value") +
                  Skin::listener("C", "Follow", "A", "Value") +
                  Skin::listener("A", "Follow", "B", "Value"));
+    for (const char* listener : {"B", "C"})  // the opening has refreshed all controls
+        rig.gauge(listener).heard.clear();
     rig.set("Filter:Reso", 21);
     EXPECT_THAT(rig.gauge("B").heard, ElementsAre(21));
     EXPECT_THAT(rig.gauge("C").heard, ElementsAre(21));
@@ -165,6 +167,17 @@ TEST(Ports, TheKeyFocusAndALockShowOnTheControlAndLeaveNoTrace) {
     EXPECT_FALSE(rig.snapshot(a.getBounds()) == plain);
     rig.run([&] { a.lockParameter(false); });
     EXPECT_TRUE(rig.snapshot(a.getBounds()) == plain);
+}
+
+TEST(Ports, ALockShowsOnEveryControlOfItsParameterAndADropTakesTheKeyFocusAway) {
+    GaugeRig rig(GaugeRig::bound("A", "Filter:Reso") + GaugeRig::bound("B", "Filter:Reso", 200));
+    rig.run([&] { rig.gauge("A").lockParameter(true); });
+    EXPECT_TRUE(rig.isPictureCurrent());
+
+    rig.viewMan().setKeyControlEnabled(true);
+    rig.click("A");
+    rig.dropFiles({200, 200}, {rig.dataFolder() / "Data/Scripts/Vantor-1.txt"});
+    EXPECT_TRUE(rig.isPictureCurrent());
 }
 
 TEST(ControlPreferences, AreCreatedFollowedAndLeftWhenTheControlGoes) {

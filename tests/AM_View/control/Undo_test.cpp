@@ -93,6 +93,25 @@ TEST(Undo, AltZTakesBackADragARunOfWheelStepsAndARunOfKeysEachAsOne) {
                 testing::ElementsAre("begin Filter:Reso", "edit Filter:Reso", "end Filter:Reso"));
 }
 
+TEST(Undo, TheWheelOverANeighbourDoesNotCutADragsStepShort) {
+    GaugeRig rig(Skin::control("Probe", "Held", {10, 200, 20, 20}) +
+                 Skin::parameter("Held", "Value", "Filter:Reso") +
+                 Skin::control("Probe", "Passed", {10, 180, 20, 15}) +
+                 Skin::parameter("Passed", "Value", "Filter:Cutoff"));
+    const float before = rig.get("Filter:Reso");
+    rig.press("Held");
+    rig.moveTo("Passed");
+    rig.wheel("Passed", -1);
+    rig.wait(1000);
+    rig.moveTo({20, 150});
+    rig.release();
+    const float dragged = rig.get("Filter:Reso");
+    rig.run([&] { rig.viewMan().undo(); });
+    EXPECT_EQ(rig.get("Filter:Reso"), before);
+    rig.run([&] { rig.viewMan().redo(); });
+    EXPECT_EQ(rig.get("Filter:Reso"), dragged);
+}
+
 TEST(Undo, ShowsThePageOfItsControlAndOutlivesThatControl) {
     GaugeRig rig(Skin::property("Page", "layer", "Second", 1) + fader());
     rig.set("Filter:Reso", 10);

@@ -148,6 +148,15 @@ TEST(Bitmap, IsDrawnScaledTurnedFadedAndClipped) {
     EXPECT_EQ(enlarged.getPixel(24, 49), 0xFF000080);
 }
 
+TEST(Bitmap, StaysSharpInARectangleOneRowTooHigh) {
+    AM_AGG_Graphic graphic(nullptr, writeFlag(), 0);
+    AM_AGG_Context exact(20, 21), higher(20, 21);
+    graphic.drawScaled(exact, {0, 0, 20, 20});
+    graphic.drawScaled(higher, {0, 0, 20, 21});
+    for (int y = 0; y < 21; ++y)
+        EXPECT_EQ(higher.getPixel(5, y), exact.getPixel(5, y)) << y;
+}
+
 TEST(Bitmap, AdjustsPixelsByItsOwnAndItsAncestorsValues) {
     AM_MultiFrameGraphic group(nullptr, 0);
     auto& bitmap = group.adopt(std::make_unique<AM_AGG_Graphic>(nullptr, "a.png", 0));

@@ -32,7 +32,7 @@ struct SteppedList : iPresetList {
     void notifyChanged() override {}
     void checkSharedDatabase() override {}
     bool isDatabaseReady() const override { return true; }
-    AM_Tags::Description* getTagDescription() override { return nullptr; }
+    const AM_Tags::Description* getTagDescription() const override { return nullptr; }
 
     std::string name = mainPresetListName;
     int position = 0;

@@ -110,6 +110,26 @@ TEST(Pane, ARaisedOneLiesOverLaterSiblingsForEyeAndMouse) {
     EXPECT_EQ(page.getControlInPoint(onPatch), &rig.control("Later"));
 }
 
+TEST(Pane, ARaisedOneThatOverhangsItsParentLeavesNothingBehind) {
+    GaugeRig rig(book() + Skin::control("Pane", "Flap", {80, 80, 60, 60}, "Book") +
+                 Skin::slotColour("Flap", 0, yellow) + Skin::property("Flap", "Z Layer", "3"));
+    EXPECT_EQ(rig.pixel({220, 220}), yellow);
+    rig.run([&] { rig.control("Flap").setVisibleForLayer(false); });
+    EXPECT_EQ(rig.pixel({220, 220}), Skin::pageColour);
+}
+
+TEST(Pane, OneAboveTheOverlaysStaysThereWhenAFurtherScriptIsLoaded) {
+    GaugeRig rig(book() + Skin::property("Book", "Z Layer", "3") +
+                     Skin::control("Pane", "Cover", {0, 0, 9, 9}) +
+                     Skin::property("Cover", "isAboveOverlays", "YES"),
+                 {.files = {{"Data/Scripts/Inject.txt", Skin::colour("Sky", blue)}}});
+    rig.run([&] { rig.viewMan().injectSetup(false, {}); });
+    EXPECT_TRUE(rig.isPictureCurrent());
+    EXPECT_EQ(rig.pixel(onPatch), Skin::pageColour);
+    rig.run([&] { rig.control("Cover").setVisibleForLayer(false); });
+    EXPECT_EQ(rig.pixel(onPatch), red);
+}
+
 TEST(Pane, SelectorsKeepSeveralOnALayerThatAllOfThemHave) {
     GaugeRig rig(book("Long") + Skin::property("Long", "layer", "More", 3) + book("Short"));
     LayerSelectionExtension selection;

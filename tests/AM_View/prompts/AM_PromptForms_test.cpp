@@ -70,6 +70,15 @@ TEST_F(Forms, ABoxThatDoesNotFitTheEditorGetsAWindow) {
     EXPECT_EQ(answer, Button::cancel);
 }
 
+TEST_F(Forms, PastesFromProgramsThatOfferOnlyLatin1) {
+    const auto& result = openDialog(shipped("AM_View.TextInput.json"), {});
+    display.clipboard().write({{}, {{std::string(AM_DataFormat::latin1Text), "B\xE4ss"}}});
+    key('v', control);
+    key(enter);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->text("Name"), "Bäss");
+}
+
 TEST_F(Forms, TheSaveDialogReturnsWhatWasTyped) {
     scale = 1.5f;
     const auto& result = openDialog(shipped("AM_View_PresetSaver.saveQPFPatch.json"),

@@ -176,15 +176,15 @@ TEST_F(ManagersPrompts, TypedTextReachesItsControlUnlessCancelled) {
     for (const auto ask : {&AM_ViewMan::startTextInput, &AM_ViewMan::requestTextInput}) {
         text = "old";
         one.heard = "";
-        (viewMan.*ask)(one, request());
-        (viewMan.*ask)(two, request());
+        std::invoke(ask, viewMan, one, request());
+        std::invoke(ask, viewMan, two, request());
         type("lost\x1B");
-        (viewMan.*ask)(one, request());
+        std::invoke(ask, viewMan, one, request());
         viewMan.cancelTextInput();
         EXPECT_EQ(rig.display().windows.size(), 1u);
         EXPECT_EQ(text, "old");
 
-        (viewMan.*ask)(one, request(4));
+        std::invoke(ask, viewMan, one, request(4));
         type("newer\r");
         EXPECT_EQ(text, "new");
         EXPECT_EQ(one.heard + two.heard, "cancelled 7;cancelled 7;accepted 7;");

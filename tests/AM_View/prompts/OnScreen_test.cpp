@@ -137,6 +137,16 @@ TEST_F(PromptsOnScreen, BoxPickerDialogAndFieldTakeTheKeyboard) {
     EXPECT_THAT(host.keys(), testing::IsEmpty());
 }
 
+TEST_F(PromptsOnScreen, AClickBesideABoxGivesItTheKeyboardBack) {
+    ask([] { AM_Dialog::messageBox(nullptr, "Title", "Text", AM_Dialog::Button::ok); });
+    host.takeFocus();
+    screen.user("mousemove 110 690 click 1");
+    ASSERT_TRUE(until([&] { return !host.hasFocus(); }));
+    screen.user("key Return");
+    EXPECT_TRUE(answered());
+    EXPECT_THAT(host.keys(), testing::IsEmpty());
+}
+
 TEST_F(PromptsOnScreen, TheHostMayCloseTheEditorUnderAnOpenMenu) {
     const int topWindows = host.countTopWindows();
     ask(

@@ -106,6 +106,29 @@ TEST(SkinScripts, WhatIsNotEditableIsPlayedAndLeftOutOfTheFile) {
     EXPECT_THAT(save(rig), Not(HasSubstr("Tool")));
 }
 
+TEST(SkinScripts, ASkinOfSeveralFilesIsKnownByAndSavedToTheOneThatHoldsThemAll) {
+    const std::string part = Skin::control("Pane", "Part", {0, 0, 9, 9});
+    const std::string main =
+        "ALTERNATIVE filename='Whole.txt' name='Whole'\n"
+        "INCLUDE filename='Whole.txt'\nINCLUDE filename='Colours.txt'\n";
+    EditorRig rig(
+        main, {.files = {{"Data/Scripts/Whole.txt", Skin::page() + "INCLUDE filename='Part.txt'"},
+                         {"Data/Scripts/Part.txt", part},
+                         {"Data/Scripts/Colours.txt", Skin::colour("Sky", 0x4080FFFF)}},
+               .guiEditor = true});
+    EXPECT_EQ(rig.viewMan().findThemeByPath(), rig.viewMan().getTheme(0));
+    EXPECT_EQ(save(rig), main);
+    EXPECT_EQ(readScript(rig, "Part.txt"), part);
+    rig.open();
+    EXPECT_EQ(rig.control("Page").countChildren(), 1u);
+}
+
+TEST(SkinScripts, SavingLeavesASkinAloneThatWasLoadedToBePlayed) {
+    GaugeRig rig(everyRecord);
+    const std::string before = readScript(rig, "Vantor-1.txt");
+    EXPECT_EQ(save(rig), before);
+}
+
 TEST(SkinScripts, WhereNamesRepeatTheNearestControlIsMeant) {
     std::string lines;
     for (const std::string pane : {"One", "Two"})

@@ -70,6 +70,20 @@ TEST_F(X11Windows, TakeNoKeysOnHoverAndPassUnusedOnesToTheHost) {
     EXPECT_TRUE(host.hasFocus());
 }
 
+TEST_F(X11Windows, AnInsetTakesTheFocusOnceTheHostShowsItsWindow) {
+    const auto top = static_cast<xcb_window_t>(host.id());
+    xcb_unmap_window(host.server().xcb(), top);
+    host.server().synchronize();
+    Listener box;
+    const auto inset = guest.display->createInset(*guest.window, {10, 10, 50, 50}, box);
+    inset->takeFocus();
+    inset->screenBounds();  // waits for the server, which refuses the focus
+
+    xcb_map_window(host.server().xcb(), top);
+    host.server().synchronize();
+    EXPECT_TRUE(until([&] { return box.hasFocus; }));
+}
+
 TEST_F(X11Windows, TranslateKeysThroughTheLayoutAndItsAccents) {
     guest.window->takeFocus();
     ASSERT_TRUE(until([&] { return guest.hasFocus; }));

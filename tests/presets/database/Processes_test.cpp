@@ -1,48 +1,14 @@
 // Several users of one database file, and processes that die or run out of disk.
 #include "LibraryTest.h"
+#include "support/Child.h"
 
 #include <csignal>
-#include <sys/prctl.h>
 #include <sys/resource.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 namespace Processes_test {
 
 using namespace AM_Presets;
-
-// A process that runs a function and may send letters. No database may be open when it starts.
-class Child {
-public:
-    explicit Child(const std::function<void(Child&)>& body) {
-        EXPECT_EQ(::pipe(pipe_), 0);
-        if ((process_ = ::fork()) == 0) {
-            ::prctl(PR_SET_PDEATHSIG, SIGKILL);
-            try {
-                body(*this);
-            } catch (...) {
-            }
-            ::_exit(0);
-        }
-        ::close(pipe_[1]);
-    }
-    ~Child() {
-        ::kill(process_, SIGKILL);
-        ::waitpid(process_, nullptr, 0);
-        ::close(pipe_[0]);
-    }
-
-    void send(char letter) { EXPECT_EQ(::write(pipe_[1], &letter, 1), 1); }
-    // "!" when the child has ended instead.
-    char receive() {
-        char letter = 0;
-        return ::read(pipe_[0], &letter, 1) == 1 ? letter : '!';
-    }
-
-private:
-    int pipe_[2] = {};
-    pid_t process_ = 0;
-};
 
 class Processes : public LibraryTest {
 protected:

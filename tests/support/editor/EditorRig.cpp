@@ -17,6 +17,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
+constexpr double rigSampleRate = 48000.0;
 constexpr int tickMilliseconds = 16;
 constexpr int64_t nanosecondsPerMillisecond = 1'000'000;
 constexpr int ticksToSettle = 5;  // the editor sets its size anew on the fifth
@@ -100,7 +101,8 @@ EditorRig::EditorRig(const std::optional<std::string>& skin, RigOptions options)
     for (const auto& [name, text] : options_.files)
         writeTextFile(dataFolder() / name, text);
 
-    player_ = std::make_unique<EditionPlayer>(options_.edition);
+    player_ = std::make_unique<EditionPlayer>(options_.edition, rigSampleRate, "Vantor Test",
+                                              options_.extension);
     ProcessDescription& description = player_->engine.getProcessDescription();
     description.guiEditor = options_.guiEditor;
     if (skin)

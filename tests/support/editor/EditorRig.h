@@ -15,6 +15,7 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "Projects/Vantor/common/ProductRecords.h"
+#include "support/ProductExtension.h"
 #include "support/editor/FakeDisplay.h"
 #include "support/editor/ScriptedPrompter.h"
 #include "support/editor/SkinText.h"
@@ -36,6 +37,7 @@ struct RigOptions {
     bool guiEditor = false;
     // False: rig.open() does it, after the test has prepared engine and files.
     bool opens = true;
+    ProductExtension extension = {};
 };
 
 // A point in editor units, or the middle of the control of that name.

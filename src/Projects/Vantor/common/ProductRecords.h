@@ -18,6 +18,16 @@ inline constexpr char productMaker[] = "Tolvane";
 inline constexpr char makerSite[] = "https://tolvane.example";
 inline constexpr char supportAddress[] = "support@tolvane.example";
 
+// The further entries of the help menu. Each path follows the maker's site, which redirects.
+struct MakerPage {
+    const char* title;
+    const char* path;
+};
+inline constexpr MakerPage makerPages[] = {{"Support Forum", "/forum"},
+                                           {"Tolvane on Mastodon", "/mastodon"},
+                                           {"Tolvane on Facebook", "/facebook"},
+                                           {"Tolvane on YouTube", "/youtube"}};
+
 // Adds the editions to the list of plug-in definitions and their modulation menus to the menu
 // registry. Every entry point of the library calls it before it uses either; later calls do
 // nothing. Vantor-1M has neither record nor menu. Any thread.

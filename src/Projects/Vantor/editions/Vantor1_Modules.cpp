@@ -1,5 +1,6 @@
 // The modules of each edition. The order in which they are added to a circuit is the order in which
 // events reach them and, unless setInitialState says otherwise, the order in which they render.
+#include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
 #include "AudioModulesFrame/modules/AM_ParaMod.h"
@@ -57,6 +58,7 @@ namespace {
 
 // The groups in which lists of modules show them.
 enum ModuleGroup : int32_t { noGroup = -1, mainGroup = 1, effectGroup = 2 };
+constexpr std::string_view moduleGroupNames = "Sound,Modulation,Effects";  // from group 0
 
 constexpr int numMatrices = 4;
 constexpr int numParameterModulators = 16;
@@ -185,6 +187,7 @@ void addOlderNames(AM_AudioObject& circuit) {
 }  // namespace
 
 void Vantor1_AudioMan::createModules() {
+    AM_STD::copyText(moduleGroupNames, getCoreReadings().moduleDisplayGroups);
     AM_MainLoopCircuit& root = *getRootCircuit();
     switch (getEdition()) {
         case Edition::vantor1:

@@ -1,0 +1,156 @@
+// Turns the search field and the tag filter into an entry of the search history, and shows that.
+//
+// A search stores no scope: like tags, authors and banks it lists what lies below the display root.
+#include "AM_View/Controls/browser/AM_View_PresetBrowser.h"
+#include "AM_View/Controls/browser/BrowserSupport.h"
+#include "AM_View/Controls/captions/AM_View_TextInput.h"
+#include "presets/folders/PresetSearchFolders.h"
+#include "presets/lists/ModulePresetList.h"
+
+namespace {
+
+AM_Presets::Database* findSearchableDatabase(const ModulePresetList* list) {
+    return list ? list->getDatabase(ModulePresetList::Access::read) : nullptr;
+}
+
+// Without the branch of a saved search, which can't be typed.
+std::string spellSearch(AM_Presets::SearchItem search, const AM_Tags::Description& tags,
+                        bool withTags) {
+    using Form = AM_Presets::SearchItem::InputForm;
+    search.searchPath.clear();
+    return search.composeUserInput(tags, withTags ? Form::withTags : Form::wordsOnly);
+}
+
+}  // namespace
+
+void AM_View_PresetBrowser::followSearch(uint32_t message, const void* data) {
+    const auto isAboutMainList = [&] {
+        return getList() && nameInMessage(data) == getList()->getTypeName();
+    };
+    switch (message) {
+        case AM_Message_DirectoryView:
+            setSearchMode(false);
+            break;
+        case AM_Message_SearchView:
+        case AM_Message_ContinueSearch:
+            if (!currentSearch_)
+                startSearch({}, {});
+            startsNewSearch_ &= message == AM_Message_SearchView;
+            setSearchMode(true);
+            break;
+        case AM_Message_SearchesChanged:
+            if (currentSearch_ && isAboutMainList() && !findSearchFolder())
+                endSearch();
+            break;
+        case AM_Message_EndSearch:
+            if (isAboutMainList())
+                endSearch();
+            break;
+        case AM_Message_FolderShown:
+            if (isAboutMainList() && !isStartingSearch_) {
+                endSearch();
+                adoptShownSearch();
+            }
+            break;
+    }
+}
+
+PresetSearchItemFolder* AM_View_PresetBrowser::findSearchFolder() const {
+    // Catching up, the list may end the search.
+    const auto search = currentSearch_;
+    return search && getList() ? getList()->findSearchFolder(*search) : nullptr;
+}
+
+void AM_View_PresetBrowser::startSearch(const std::string& text, const TagSelection& selection) {
+    AM_Presets::Database* database = findSearchableDatabase(getList());
+    if (!database)
+        return;
+    isStartingSearch_ = true;
+    startsNewSearch_ = false;
+    currentSearch_ = database->searchHistory().addItem(text, selection.tags, selection.categories);
+    if (PresetSearchItemFolder* folder = findSearchFolder())
+        getList()->showFolder(*folder);
+    isStartingSearch_ = false;
+}
+
+// The search that is being composed changes in place; any other edit starts one.
+void AM_View_PresetBrowser::editSearch(const std::string& text, const TagSelection& selection) {
+    const PresetSearchItemFolder* folder = startsNewSearch_ ? nullptr : findSearchFolder();
+    AM_Presets::Database* database = findSearchableDatabase(getList());
+    if (!folder || folder->isSaved() || !database)
+        return startSearch(text, selection);
+    currentSearch_ = folder->getSearch();
+    database->searchHistory().changeItem(currentSearch_, text, selection.tags,
+                                         selection.categories);
+    ModulePresetList& list = *getList();
+    list.catchUp();
+    list.refreshDisplayedFolder(true);
+    // An earlier form of the search may have left it out.
+    if (const PresetListItem* current = list.findCurrentPresetInList().item;
+        current && list.countSelected() == 0)
+        list.selectItem(*current, true);
+}
+
+void AM_View_PresetBrowser::tagSelectionChanged(const TagSelection& selection) {
+    const AM_Presets::Database* database = findSearchableDatabase(getList());
+    editSearch(currentSearch_ && database
+                   ? spellSearch(*currentSearch_, database->tagDescription(), false)
+                   : "",
+               TagSelection(selection));
+}
+
+// Beside the tree the field spells the tags out, so there its text says everything.
+void AM_View_PresetBrowser::textInputChanged(AM_ViewControl& sender, const std::string& text,
+                                             bool cancelled) {
+    if (cancelled || &sender != children_.searchField.get())
+        return;
+    const AM_View_TagFilter* filter = isSearchMode_ ? children_.tagFilter.get() : nullptr;
+    editSearch(std::string(text), filter ? filter->getSelection() : TagSelection());
+    syncSearchText();
+    syncTagFilter();
+}
+
+void AM_View_PresetBrowser::endSearch() {
+    if (isStartingSearch_)
+        return;
+    // A picked search may be a saved one, whose ID means nothing to the history.
+    const auto ended = std::exchange(currentSearch_, nullptr);
+    AM_Presets::Database* database = findSearchableDatabase(getList());
+    if (database && std::ranges::count(database->searchHistory().items(), ended) > 0)
+        database->searchHistory().removeDuplicates(ended->ID);
+    if (children_.tagFilter)
+        children_.tagFilter->setSelection({});
+    if (children_.searchField)
+        children_.searchField->setText({});
+}
+
+void AM_View_PresetBrowser::adoptShownSearch() {
+    const auto* folder = dynamic_cast<PresetSearchItemFolder*>(getList()->getDisplayedFolder());
+    if (!folder)
+        return;
+    currentSearch_ = folder->getSearch();
+    startsNewSearch_ = true;
+    syncSearchText();
+    syncTagFilter();
+
+    const AM_Tags::Description* tags = getList()->getTagDescription();
+    const AM_Tags::TagGroup* group = nullptr;
+    if (tags && !currentSearch_->allInGroup.empty())
+        group = tags->findGroupByID(currentSearch_->allInGroup.front());
+    else if (tags && !currentSearch_->tagsIncluded.empty())
+        group = tags->findGroupOfTag(currentSearch_->tagsIncluded.front());
+    if (group && group->parentID)
+        openTagCategory(*this, group->tagGroupID);
+}
+
+void AM_View_PresetBrowser::syncSearchText() {
+    const AM_Tags::Description* tags = getList() ? getList()->getTagDescription() : nullptr;
+    if (children_.searchField && currentSearch_ && tags)
+        children_.searchField->setText(spellSearch(*currentSearch_, *tags, !isSearchMode_));
+}
+
+void AM_View_PresetBrowser::syncTagFilter() {
+    if (children_.tagFilter && currentSearch_)
+        children_.tagFilter->setSelection({currentSearch_->tagsIncluded, currentSearch_->allInGroup,
+                                           children_.tagFilter->getSelection().openCategory});
+}

@@ -1,0 +1,225 @@
+// The saver's ports, face, clicks, drops and records.
+#include "AM_View/Controls/browser/AM_View_PresetSaver.h"
+
+#include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Trace.h"
+#include "AM_View/Controls/browser/AM_View_PresetManager.h"
+#include "AM_View/Controls/browser/AM_View_PresetSelector.h"
+#include "AM_View/Controls/browser/BrowserSupport.h"
+#include "AM_View/Controls/common/AM_ControlRecords.h"
+#include "AM_View/Controls/common/AM_SlotPainting.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/core/AM_View_Pane.h"
+#include "AM_View/dialogs/AM_MenuTable.h"
+#include "AM_View/drawing/AM_Context.h"
+#include "Platform/AM_Input.h"
+#include "presets/lists/ModulePresetList.h"
+
+namespace {
+
+constexpr AM_PortDescriptor saverPorts[] = {
+    {"MPreset", PortKind::text}, {"Format", PortKind::integer}, {"Lockable", ~AM_PortKinds{}}};
+constexpr std::string_view saverColours[] = {"Background", "Border", "Text", "BackgroundHilite",
+                                             "TextHilite"};
+constexpr std::string_view saverGraphics[] = {"PresetSaverBackground", "PresetSaverForeGround"};
+constexpr std::string_view moduleFoldersName = "_PresetFolders";
+
+}  // namespace
+
+const AM_ControlType AM_View_PresetSaver::type =
+    AM_ControlType::of<AM_View_PresetSaver>("PresetSaver", {64, 12});
+
+AM_View_PresetSaver::AM_View_PresetSaver(AM_ViewMan& viewMan, const AM_Rect& bounds)
+    : AM_FontControl(viewMan, bounds, type) {
+    setupPortsAndResources(
+        {.ports = saverPorts, .colours = saverColours, .graphics = saverGraphics});
+    switchProperties().reset();
+}
+
+AM_Properties AM_View_PresetSaver::switchProperties() {
+    return {
+        {"openBrowserOption", opensBrowser_, true},
+        {"canCopyPaste", canCopyPaste_, true},
+        {"canSave", canSave_, true},
+    };
+}
+
+AM_Properties AM_View_PresetSaver::getPropertyDescriptions() {
+    return switchProperties() + AM_FontControl::getPropertyDescriptions();
+}
+
+ModulePresetList* AM_View_PresetSaver::getList() const {
+    return ModulePresetList::find(viewMan(), listName_);
+}
+
+bool AM_View_PresetSaver::connectToEngine(int port, std::string_view module,
+                                          std::string_view parameter) {
+    const ParamInfo* found = viewInterface().findParameterByName(module, parameter);
+    if (found)
+        connectParameterPort(port, found);
+    return found != nullptr;
+}
+
+void AM_View_PresetSaver::connectParameterPort(int port, const ParamInfo* parameter) {
+    if (port == presetPort) {
+        listName_ = parameter ? provideListFor(viewMan(), *parameter) : mainPresetListName;
+        const ModulePresetList* list = getList();
+        const ModuleInfo* module =
+            parameter ? viewInterface().getModuleInfo(parameter->moduleID) : nullptr;
+        if (module && list && list->getKind() == PresetListKind::tuning) {
+            if (!connectToEngine(lockablePort, module->shortName, "MTunT"))
+                AM_STD::trace("NO TUNINGTBALE FOUND - %s", module->shortName);
+        } else if (parameter) {
+            showListType();
+        }
+    }
+    AM_FontControl::connectParameterPort(port, parameter);
+}
+
+void AM_View_PresetSaver::showListType() {
+    if (AM_ViewControl* label = viewMan().findControl("_PresetType"))
+        label->setLabelText(listName_);
+}
+
+void AM_View_PresetSaver::setParameterValue(int port, const AM_PortValue& value) {
+    if (port == presetPort && value && !value.isNumber())
+        shownText_ = value.text();
+    else if (port == formatPort && value.isNumber())
+        viewInterface().setPresetFormat(
+            static_cast<AM_PresetFormat>(AM_PixelRect::truncate(value.number())));
+    AM_FontControl::setParameterValue(port, value);
+}
+
+void AM_View_PresetSaver::setDisplayedPresetName(std::string_view name) {
+    const ParamInfo* parameter = getParamInfo(presetPort);
+    if (!parameter)
+        return;
+    const auto capacity = static_cast<std::size_t>(std::max(parameter->maxValue - 1.0f, 0.0f));
+    const std::string fitted(AM_STD::cutAtCharacter(name, capacity));
+    sendParameterValue(presetPort, AM_PortValue::text(fitted));
+}
+
+void AM_View_PresetSaver::draw(AM_Context& context) {
+    const AM_ClipScope clip(context, getBounds());
+    drawPlainFace(context, *this);
+    if (getParamInfo(presetPort) && useColour(context, textColour))
+        drawText(context, shownText_.empty() ? std::string_view("none") : shownText_, getBounds());
+}
+
+bool AM_View_PresetSaver::mouseDown(vec2 point, unsigned modifiers) {
+    const bool asksForMenu = modifiers & AM_Modifier::secondary;
+    if (getParamInfo(presetPort)) {
+        if (!asksForMenu && opensBrowser_ && viewMan().findControl(moduleFoldersName))
+            openBrowserPanes();
+        else
+            showModuleMenu(point, modifiers);
+    } else if (asksForMenu &&
+               (getParamInfo(formatPort) || connectToEngine(formatPort, "PCore", "PForm"))) {
+        showMainMenu(point, modifiers);
+    } else if (modifiers & AM_Modifier::alt) {
+        quickSave(modifiers);
+    } else {
+        openSavePatchDialog();
+    }
+    return false;
+}
+
+// A sound that couldn't be saved isn't stepped away from.
+void AM_View_PresetSaver::quickSave(unsigned modifiers) {
+    ModulePresetList* list = getList();
+    if (!list || !list->isDatabaseReady() ||
+        !list->saveWithName(std::string(list->getCurrentName())))
+        return;
+    if (modifiers & AM_Modifier::control)
+        list->selectPreviousPreset();
+    else if (modifiers & AM_Modifier::shift)
+        list->selectNextPreset();
+}
+
+void AM_View_PresetSaver::openBrowserPanes() {
+    if (auto* folders = viewMan().findControl<AM_View_PresetManager>(moduleFoldersName))
+        folders->showList(listName_);
+    bool wasOwner = false;
+    if (auto* presets = viewMan().findControl<AM_View_PresetSelector>("_ModulePresets")) {
+        wasOwner = presets->getSaver() == this;
+        presets->showList(listName_);
+        presets->attachSaver(this);
+    }
+    if (ModulePresetList* list = getList())
+        list->notifyChanged();
+    showListType();
+    if (clientPane_)
+        clientPane_->setVisibleForLayer(!(wasOwner && clientPane_->isVisible()));
+}
+
+AM_DragDrop::DropDescription AM_View_PresetSaver::getDropDescription(
+    AM_DragDrop::Session& session) {
+    const ModulePresetList* list = getList();
+    if (!list || !(session.allowedOperations() & AM_Clipboard::Operation::unpack))
+        return {};
+    const auto files = session.content().getPresetPaths(list->getIdentity());
+    if (files.size() != 1)
+        return {};
+
+    const std::string name = files.front().stem();
+    const PresetPrompts& prompts = list->prompts();
+    AM_DragDrop::DropDescription description;
+    description.count = 1;
+    description.operation = AM_Clipboard::Operation::unpack;
+    if (list->getKind() == PresetListKind::tuning)
+        description.message = prompts.text("Load Tune File '{name}'", {{"name", name}});
+    else
+        description.message =
+            prompts.text(list->isMainList() ? "Load Preset '{presetName}'"
+                                            : "Load {module} Preset '{presetName}'",
+                         {{"module", listName_}, {"presetName", name}});
+    return description;
+}
+
+bool AM_View_PresetSaver::performDrop(AM_DragDrop::Session& session) {
+    const ModulePresetList* list = getList();
+    if (!list)
+        return false;
+    const auto files = session.content().getPresetPaths(list->getIdentity());
+    if (files.size() == 1)
+        load(files.front());
+    return files.size() == 1;
+}
+
+void AM_View_PresetSaver::load(const std::filesystem::path& file) {
+    if (ModulePresetList* list = getList(); list && list->loadDroppedPreset(file))
+        setDisplayedPresetName(list->getCurrentName());
+}
+
+void AM_View_PresetSaver::setProperty(std::string_view name, int id, std::string_view value) {
+    AM_FontControl::setProperty(name, id, value);
+    if (name == "clientpane")
+        clientPane_ = dynamic_cast<AM_View_Pane*>(findWantedControl(*this, name, value));
+}
+
+void AM_View_PresetSaver::outputProperties(std::ostream& script) {
+    AM_FontControl::outputProperties(script);
+    if (clientPane_)
+        writeProperty(script, "clientpane", 1, clientPane_->getName());
+}
+
+void AM_View_PresetSaver::buildEditMenu() {
+    AM_FontControl::buildEditMenu();
+    viewMan().addMenuSeparator();
+    const int panes = viewMan().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
+    sendMessage(AM_TYPE_ViewControl, AM_Message_CollectPanes, static_cast<uint32_t>(panes),
+                static_cast<AM_ViewControl*>(clientPane_.get()));
+}
+
+void AM_View_PresetSaver::addContextMenuItems(AM_Menu::Menu& menu) {
+    addAttachPaneMenu(menu, clientPane_);
+}
+
+bool AM_View_PresetSaver::executeMenuCommand(const AM_MenuChoice& choice) {
+    if (choice.context != editMenuContext || choice.entry.command() != ControlCommand::attachPane)
+        return AM_FontControl::executeMenuCommand(choice);
+    clientPane_ = dynamic_cast<AM_View_Pane*>(choice.entry.pointer<AM_ViewControl>());
+    invalidate();
+    return true;
+}

@@ -1,0 +1,102 @@
+// The dialogs that ask for a preset's name and texts, and what follows their "Save".
+#include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Trace.h"
+#include "AM_View/Controls/browser/AM_View_PresetSaver.h"
+#include "AM_View/Controls/browser/BrowserSupport.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_View_Interface.h"
+#include "presets/lists/ModulePresetList.h"
+
+namespace {
+
+struct SaveDialogField {
+    const char* tag;
+    std::string_view parameter;  // of "PCore"
+};
+constexpr SaveDialogField saveDialogFields[] = {
+    {"Author", "MetaA"}, {"Description", "MetaD"}, {"Usage", "MetaH"}};
+
+std::string sanitizeDialogText(std::string text) {
+    std::erase_if(text, [](unsigned char code) {
+        const bool isIllegal =
+            (code < ' ' && code != '\t' && code != '\n' && code != '\r') || code == 0x7F;
+        if (isIllegal)
+            AM_STD::trace("illegal code %d. ignored because it's < 32", int{code});
+        return isIllegal;
+    });
+    return std::string(AM_STD::trim(text));
+}
+
+}  // namespace
+
+void AM_View_PresetSaver::askAndSave(const std::string& dialog, AM_Dialog::Values values,
+                                     std::string_view name, SaveAction save) {
+    const ModulePresetList& list = *getList();
+    values.insert(AM_Dialog::makeTextProperty("Name", list.proposeSaveName(name)));
+    values.insert(AM_Dialog::makeSizeProperty("Name", list.getMaxNameLength()));
+    viewMan().showDialog(
+        dialog, values, [self = AM_ControlRef(this), save](const AM_Dialog::Result& result) {
+            ModulePresetList* target = self && result.action == "Save" ? self->getList() : nullptr;
+            if (const std::string entered = target ? sanitizeDialogText(result.text("Name")) : "";
+                !entered.empty())
+                (self.get()->*save)(*target, entered, result);
+        });
+}
+
+// A file of the host's own format has no room for texts.
+void AM_View_PresetSaver::openSavePatchDialog() {
+    const ModulePresetList* list = getList();
+    if (!list || !list->isDatabaseReady())
+        return;
+    if (viewInterface().getPresetFormat() == AM_PresetFormat::host)
+        return askAndSave("AM_View_PresetSaver.saveNativePatch", {}, list->getCurrentName(),
+                          &AM_View_PresetSaver::savePatch);
+    AM_Dialog::Values values;
+    for (const SaveDialogField& field : saveDialogFields) {
+        const ParamInfo* parameter = viewInterface().findParameterByName("PCore", field.parameter);
+        const std::string text = readCoreText(viewMan(), field.parameter);
+        const auto size = static_cast<std::size_t>(parameter ? parameter->maxValue : 0.0f);
+        values.insert(AM_Dialog::makeTextProperty(field.tag, text));
+        // A loaded text may be longer than the parameter's size.
+        values.insert(AM_Dialog::makeSizeProperty(field.tag, std::max(size, text.size() + 1)));
+    }
+    askAndSave("AM_View_PresetSaver.saveQPFPatch", std::move(values), list->getCurrentName(),
+               &AM_View_PresetSaver::savePatch);
+}
+
+void AM_View_PresetSaver::savePatch(ModulePresetList& list, const std::string& name,
+                                    const AM_Dialog::Result& result) {
+    AM_View_Interface& engine = viewInterface();
+    std::vector<std::pair<const ParamInfo*, std::string>> textsBefore;
+    for (const SaveDialogField& field : saveDialogFields) {
+        const ParamInfo* parameter = engine.findParameterByName("PCore", field.parameter);
+        if (!parameter || !result.values.contains(field.tag + std::string("Text")))
+            continue;
+        textsBefore.emplace_back(parameter, readCoreText(viewMan(), field.parameter));
+        engine.setStringParameter(*parameter, sanitizeDialogText(result.text(field.tag)));
+    }
+    if (!list.savePatch(name, {})) {
+        for (const auto& [parameter, text] : textsBefore)
+            engine.setStringParameter(*parameter, text);
+    } else if (result.values.contains("AuthorText")) {
+        viewMan().setAuthor(sanitizeDialogText(result.text("Author")));
+    }
+}
+
+void AM_View_PresetSaver::openModulePresetDialog() {
+    const ParamInfo* parameter = getParamInfo(presetPort);
+    ModulePresetList* list = getList();
+    if (!parameter || !list)
+        return;
+    list->setNameParameter(parameter->ParamID);
+    const std::string title =
+        list->prompts().text("{moduleName} settings", {{"moduleName", listName_}});
+    askAndSave("AM_View_PresetSaver.saveModule", {AM_Dialog::makeTextProperty("Title", title)},
+               viewInterface().getStringParameter(static_cast<int>(parameter->ParamID)),
+               &AM_View_PresetSaver::saveModule);
+}
+
+void AM_View_PresetSaver::saveModule(ModulePresetList& list, const std::string& name,
+                                     const AM_Dialog::Result&) {
+    list.saveModulePreset(name);
+}

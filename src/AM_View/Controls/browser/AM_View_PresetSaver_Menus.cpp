@@ -1,0 +1,127 @@
+// The saver's menus, and the copying of one module's settings to another.
+#include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_View/Controls/browser/AM_View_PresetSaver.h"
+#include "AM_View/core/AM_ViewControl_Undo.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/dialogs/AM_Menu.h"
+#include "presets/lists/AM_PresetManager.h"
+#include "presets/lists/ModulePresetList.h"
+
+namespace {
+
+struct PresetCopyBuffer {
+    std::string moduleKey;  // modules of one kind share it
+    std::string presetName;
+    std::string state;
+};
+
+// Used within an AM_EditorScope, which keeps the editors of a process apart.
+std::optional<PresetCopyBuffer> presetCopyBuffer;
+
+}  // namespace
+
+void AM_View_PresetSaver::showMainMenu(vec2 point, unsigned modifiers) {
+    AM_Menu::Menu menu(&viewMan().getLocale());
+    addFormatItems(menu);
+    addTagPaneItem(menu);
+    viewMan().showMenuAt(point, modifiers, std::move(menu));
+}
+
+void AM_View_PresetSaver::addFormatItems(AM_Menu::Menu& menu) {
+    const ParamInfo& parameter = *getParamInfo(formatPort);
+    const AM_View_Interface& engine = viewInterface();
+    const std::string_view hostExtension = engine.getPresetExtension();
+    const bool hostHasFormat = hostExtension != "qpf" && hostExtension != "tfx";
+    for (int format = 0; static_cast<float>(format) <= parameter.maxValue; ++format) {
+        const auto value = static_cast<float>(format);
+        const std::string label =
+            formatValueString(engine.getValueString(static_cast<int>(parameter.ParamID), value));
+        if (label.starts_with("nksf") && !engine.supportsNKSFormats())
+            continue;
+        menu.addAction(label, AM_Menu::verbatim,
+                       [this, value] { sendParameterValue(formatPort, value); })
+            .setChecked(static_cast<AM_PresetFormat>(format) == engine.getPresetFormat())
+            .setEnabled(label != "native" || hostHasFormat);
+    }
+}
+
+void AM_View_PresetSaver::addTagPaneItem(AM_Menu::Menu& menu) {
+    const AM_ControlRef<> pane = viewMan().findControl("TagPane");
+    const ModulePresetList* list = getList();
+    if (!pane || !list)
+        return;
+    const bool opens = !pane->isVisible();
+    menu.addSeparator();
+    menu.addAction(opens ? "Tag this Patch" : "Close Tags",
+                   [pane, opens] {
+                       if (pane)
+                           pane->setVisibleForLayer(opens);
+                   })
+        .setEnabled(!opens || list->isDatabaseReady());
+}
+
+void AM_View_PresetSaver::showModuleMenu(vec2 point, unsigned modifiers) {
+    AM_Locale& locale = viewMan().getLocale();
+    ModulePresetList* list = getList();
+    AM_Menu::Menu menu(&locale);
+    if (canCopyPaste_) {
+        menu.addAction("Copy", [this] { copy(); });
+        menu.addAction("Paste", [this] { paste(); }).setEnabled(canPaste());
+    }
+    if (canSave_ && list && list->getKind() == PresetListKind::module)
+        menu.addAction(locale.getString("Save {name} settings", {{"name", listName_}}),
+                       AM_Menu::verbatim, [this] { openModulePresetDialog(); });
+    menu.addAction("Show in Finder", [this] { revealInFileBrowser(); });
+    if (list)
+        addPresetItems(menu, *list);
+    if (getParamInfo(lockablePort)) {
+        menu.addSeparator();
+        buildMidiLearnActions(menu);
+    }
+    viewMan().showMenuAt(point, modifiers, std::move(menu));
+}
+
+void AM_View_PresetSaver::addPresetItems(AM_Menu::Menu& menu, ModulePresetList& list) {
+    list.refreshDisplayedFolder(true);
+    menu.addSeparator();
+    for (const PresetListItem& item : list.getDisplayedItems())
+        menu.addAction(item.key(), AM_Menu::verbatim,
+                       [this, file = item.getPath()] { load(file); });
+}
+
+void AM_View_PresetSaver::copy() {
+    std::string state = viewInterface().getModuleStateInfo(listName_);
+    if (!state.empty())
+        presetCopyBuffer = {modulePresetFolderName(listName_), shownText_, std::move(state)};
+}
+
+bool AM_View_PresetSaver::canPaste() const {
+    return presetCopyBuffer && presetCopyBuffer->moduleKey == modulePresetFolderName(listName_);
+}
+
+void AM_View_PresetSaver::paste() {
+    if (!canPaste())
+        return;
+    auto undo = std::make_unique<AM_ViewControl_StateUndo>(viewMan());
+    if (!viewInterface().setModuleStateInfo(presetCopyBuffer->state, listName_))
+        return;
+    viewMan().addUndoObject(std::move(undo));
+    setDisplayedPresetName(presetCopyBuffer->presetName);
+    viewInterface().updateAllControls();
+}
+
+// The preset's file, else the folder into which it would be saved.
+void AM_View_PresetSaver::revealInFileBrowser() const {
+    ModulePresetList* list = getList();
+    if (!list)
+        return;
+    for (const PresetListItem& item : list->getDisplayedItems()) {
+        if (item.data().name == shownText_ && list->checkFileExists(item.getPath(), false)) {
+            AM_FilesystemSupport::reveal(item.getPath());
+            return;
+        }
+    }
+    if (const PresetFileFolder* folder = list->getSaveFolder())
+        AM_FilesystemSupport::reveal(folder->getPath());
+}

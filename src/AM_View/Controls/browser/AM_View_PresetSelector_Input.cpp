@@ -1,0 +1,143 @@
+// The selector's mouse and keys.
+#include "AM_View/Controls/browser/AM_View_PresetSaver.h"
+#include "AM_View/Controls/browser/AM_View_PresetSelector.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/interface/AM_EditorPreferences.h"
+#include "Platform/AM_Input.h"
+#include "presets/lists/ModulePresetList.h"
+
+bool AM_View_PresetSelector::mouseDown(vec2 point, unsigned modifiers) {
+    ModulePresetList* list = getReadableList();
+    if (!list)
+        return false;
+    updateRows();
+    if (scroller_.isOnBar(point))
+        return pressScrollBar(point);
+
+    const PresetListItem* item = findItemAt(*list, point);
+    if (modifiers & AM_Modifier::secondary) {
+        showContextMenu(*list, item, point, modifiers);
+        return false;
+    }
+    if (!item) {
+        list->clearSelection(true);
+        return false;
+    }
+    const Path file = item->getPath();
+    pressItem(*list, *item, modifiers);
+
+    item = list->findDisplayedItem(file);
+    if (!item || !list->isSelected(*item) || !list->canWrite())
+        return false;
+    dragsArchive_ = (modifiers & AM_Modifier::shift) && (modifiers & AM_Modifier::alt);
+    viewMan().offerDragItems(*this);
+    return true;
+}
+
+bool AM_View_PresetSelector::pressScrollBar(vec2 point) {
+    const int side = scroller_.sideOfThumb(point);
+    if (side == 0)
+        scroller_.grab(point);
+    invalidateIf(scroller_.scrollBy(side * (isHorizontal() ? 1 : scroller_.linesPerPage())));
+    return side == 0;
+}
+
+// On a row, the first click has loaded its preset already.
+void AM_View_PresetSelector::mouseDoubleClick(vec2 point, unsigned) {
+    if (scroller_.isOnBar(point) && scroller_.sideOfThumb(point) != 0)
+        pressScrollBar(point);
+}
+
+void AM_View_PresetSelector::pressItem(ModulePresetList& list, const PresetListItem& item,
+                                       unsigned modifiers) {
+    const bool extends = modifiers & AM_Modifier::shift;
+    const bool toggles = modifiers & AM_Modifier::alt;
+    if (extends == toggles) {
+        // A press on one of several may begin to drag them all.
+        if (!list.isSelected(item) || list.countSelected() == 1)
+            loadItem(list, item);
+    } else if (extends) {
+        selectRange(list, item);
+    } else if (list.isSelected(item)) {
+        list.deselectItem(item, true);
+    } else {
+        list.selectItem(item, true);
+    }
+}
+
+// From the current preset to the item; one that is selected becomes the end of the selection.
+void AM_View_PresetSelector::selectRange(ModulePresetList& list, const PresetListItem& item) {
+    const PresetListItem* anchor = list.findCurrentPresetInList().item;
+    const bool trims = list.isSelected(item);
+    const auto isInRange = [&](const PresetListItem* other) {
+        return anchor && other >= std::min(anchor, &item) && other <= std::max(anchor, &item);
+    };
+
+    // Taking thousands out one by one would search the selection for each.
+    const ModulePresetList::Paths before = list.getSelection();
+    list.clearSelection(false);
+    for (const Path& file : before) {
+        const PresetListItem* kept = list.findDisplayedItem(file);
+        if (kept && (trims || !isInRange(kept)))
+            list.selectItem(*kept, false);
+        if (kept == &item)
+            break;
+    }
+    if (!trims) {
+        for (const PresetListItem* next = anchor; next && next != &item;
+             next += next < &item ? 1 : -1)
+            list.selectItem(*next, false);
+        list.selectItem(item, false);
+    }
+    list.notifySelectionChanged();
+}
+
+void AM_View_PresetSelector::loadItem(ModulePresetList& list, const PresetListItem& item) {
+    if (list.loadPreset(item))
+        showNameInSaver(list);
+}
+
+void AM_View_PresetSelector::showNameInSaver(const ModulePresetList& list) {
+    if (AM_View_PresetSaver* saver = getSaver())
+        saver->setDisplayedPresetName(list.getCurrentName());
+}
+
+void AM_View_PresetSelector::mouseWheel(int step, unsigned) {
+    const PreferenceDescriptor& direction = AM_EditorPreferences::scrollHorizontal;
+    const char* choice =
+        isHorizontal() ? viewMan().getPreference(direction.section, direction.key, 0) : nullptr;
+    const bool isInverted = !isHorizontal() || (choice && std::string_view(choice) == "inverted");
+    updateRows();
+    invalidateIf(scroller_.scrollBy(isInverted ? -step : step));
+}
+
+bool AM_View_PresetSelector::handleKeyEvent(char32_t key, unsigned modifiers) {
+    ModulePresetList* list = getReadableList();
+    if (!list)
+        return false;
+    const bool isArrow = key >= AM_Key::left && key <= AM_Key::down;
+    return isArrow ? handleArrow(*list, key) : handleClipboardKey(key, modifiers);
+}
+
+bool AM_View_PresetSelector::handleArrow(ModulePresetList& list, char32_t arrow) {
+    const std::vector<PresetListItem>& items = list.getDisplayedItems();
+    const ModulePresetList::Row current = list.findCurrentPresetInList();
+    if (!current.item) {
+        if (arrow == AM_Key::down && !items.empty())
+            loadItem(list, items.front());
+        return arrow == AM_Key::down;
+    }
+    if (arrow == AM_Key::up || arrow == AM_Key::down) {
+        arrow == AM_Key::up ? list.selectPreviousPreset() : list.selectNextPreset();
+        showNameInSaver(list);
+        return true;
+    }
+    updateRows();
+    const std::int64_t beside = current.index + (arrow == AM_Key::left ? -1 : 1) * rowsPerColumn_;
+    if (getColumns() < 2 || beside < 0 || beside >= std::ssize(items))
+        return false;
+    scroller_.reveal(lineOf(static_cast<int>(beside)));
+    loadItem(list, items[static_cast<std::size_t>(beside)]);
+    invalidate();
+    return true;
+}

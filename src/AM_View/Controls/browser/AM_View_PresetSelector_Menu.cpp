@@ -1,0 +1,204 @@
+// The selector's context menu. Its actions hold copies of the records, never the list's rows.
+#include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_Files/AM_String.h"
+#include "AM_STD/AM_TraceFormat.h"
+#include "AM_View/Controls/browser/AM_View_PresetSelector.h"
+#include "AM_View/Controls/browser/BrowserSupport.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/dialogs/AM_Menu.h"
+#include "AM_View/transfer/AM_ClipboardSessions.h"
+#include "presets/lists/ModulePresetList.h"
+
+namespace {
+
+ModulePresetList::Paths filesOfRecords(const ModulePresetList::Records& records) {
+    ModulePresetList::Paths files;
+    for (const PresetListItem::Data& record : records)
+        files.push_back(record.getPath());
+    return files;
+}
+
+void addSelectionItems(AM_Menu::Menu& menu, ModulePresetList& list) {
+    const auto selectAll = [&list] {
+        list.clearSelection(false);
+        for (const PresetListItem& item : list.getDisplayedItems())
+            list.selectItem(item, false);
+        list.notifySelectionChanged();
+    };
+    menu.addAction("Select All", selectAll)
+        .setEnabled(list.countSelected() != list.getDisplayedItems().size());
+    menu.addAction("Deselect", [&list] { list.clearSelection(true); })
+        .setEnabled(list.countSelected() > 0);
+}
+
+bool duplicatesIntoUserFolder(const ModulePresetList& list,
+                              const ModulePresetList::Records& presets) {
+    const AM_Presets::DbPath userFolder(AM_Presets::userRootName);
+    return list.isMainList() &&
+           list.preferences().get(AM_Presets::Preferences::alwaysSaveIntoUserFolder) &&
+           std::ranges::any_of(presets, [&](const PresetListItem::Data& preset) {
+               return !preset.folderDBPath.isWithin(userFolder);
+           });
+}
+
+void trashPresets(ModulePresetList& list, const ModulePresetList::Paths& files) {
+    if (std::ranges::all_of(files,
+                            [&](const auto& file) { return list.checkFileExists(file, true); }))
+        list.moveToTrash(files);
+}
+
+}  // namespace
+
+void AM_View_PresetSelector::showContextMenu(ModulePresetList& list, const PresetListItem* item,
+                                             vec2 point, unsigned modifiers) {
+    // The actions share it, and may run after this call has returned.
+    const auto subject = std::make_shared<MenuSubject>();
+    if (item) {
+        *subject = {item->data(),
+                    list.isSelected(*item) ? list.getSelectedRecords() : std::vector{item->data()},
+                    isLibraryIdle(list)};
+        menuFile_ = item->getPath();
+        invalidate();
+    }
+
+    AM_Menu::Menu menu(&viewMan().getLocale());
+    menu.setCallback([self = AM_ControlRef(this), subject](bool) {
+        if (self) {
+            self->menuFile_.clear();
+            self->invalidate();
+        }
+    });
+    if (list.getDatabase(ModulePresetList::Access::any))
+        addMarkItems(menu, list, *subject);
+    addSelectionItems(menu, list);
+    menu.addSeparator();
+    addFileItems(menu, list, *subject);
+    menu.addSeparator();
+    addClipboardItems(menu, list, *subject);
+    menu.addSeparator();
+    menu.addAction("Move to Trash",
+                   [&list, subject] { trashPresets(list, filesOfRecords(subject->targets)); })
+        .setEnabled(subject->canEdit);
+    viewMan().showMenuAt(point, modifiers, std::move(menu));
+}
+
+void AM_View_PresetSelector::addMarkItems(AM_Menu::Menu& menu, ModulePresetList& list,
+                                          const MenuSubject& subject) {
+    const auto addMark = [&](std::int32_t mark, std::string_view markKey,
+                             std::string_view unmarkKey) {
+        const bool isSet = subject.clicked && subject.clicked->tagID == mark;
+        const std::int32_t wanted = isSet ? AM_Presets::noMark : mark;
+        menu.addAction(
+                list.prompts().text(isSet ? unmarkKey : markKey, {{"index", std::to_string(mark)}}),
+                AM_Menu::verbatim, getMarkIcon(mark),
+                [&list, &subject, wanted] { list.markPresets(subject.targets, wanted); })
+            .setEnabled(subject.canEdit);
+    };
+    for (std::int32_t mark = 1; mark < std::ssize(markIcons_); ++mark)
+        addMark(mark, "Mark as Favourite {index}", "Unmark as Favourite {index}");
+    menu.addSeparator();
+    addMark(AM_Presets::junkMark, "Mark as Junk", "Unmark as Junk");
+    menu.addSeparator();
+    menu.addAction("Show Junk", [&list] { list.setShowJunk(!list.isShowJunk()); })
+        .setChecked(list.isShowJunk());
+    menu.addSeparator();
+
+    const PresetFolder* shown = list.getDisplayedFolder();
+    const std::string removeText = shown ? shown->getRemoveMarkText() : "";
+    if (removeText.empty())
+        return;
+    const auto removeMark = [&list, &subject, place = shown->getDBPath()] {
+        if (PresetFolder* folder = list.findFolder(place))
+            folder->removeMarkFromPresets(filesOfRecords(subject.targets));
+    };
+    menu.addAction(removeText, AM_Menu::verbatim, removeMark).setEnabled(subject.canEdit);
+    menu.addSeparator();
+}
+
+void AM_View_PresetSelector::addFileItems(AM_Menu::Menu& menu, ModulePresetList& list,
+                                          const MenuSubject& subject) {
+    menu.addAction("Rename...",
+                   [this, &list, &subject] { openRenameDialog(list, *subject.clicked); })
+        .setEnabled(subject.canEdit);
+    menu.addAction(
+            duplicatesIntoUserFolder(list, subject.targets) ? "Copy to User Folder" : "Duplicate",
+            [&list, &subject] { list.duplicatePreset(subject.targets); })
+        .setEnabled(subject.canEdit);
+    addRevealItems(menu, list, subject);
+    if (list.isMainList())
+        addConvertItem(menu, list, subject);
+}
+
+void AM_View_PresetSelector::addRevealItems(AM_Menu::Menu& menu, ModulePresetList& list,
+                                            const MenuSubject& subject) {
+    const bool isOneSelected = list.countSelected() == 1;
+    Path file;
+    if (subject.clicked)
+        file = subject.clicked->getPath();
+    else if (isOneSelected)
+        file = list.getSelection().front();
+    AM_Menu::Action& reveal =
+        menu.addAction("Show in Finder", [file] { AM_FilesystemSupport::reveal(file); })
+            .setEnabled(!file.empty());
+    menu.addAlternate(reveal, "Show in Browser", [this, &list] { showInOwnFolder(list); })
+        .setEnabled(isOneSelected && !list.findFileFolder(list.getDisplayedFolderPath()));
+}
+
+void AM_View_PresetSelector::addConvertItem(AM_Menu::Menu& menu, ModulePresetList& list,
+                                            const MenuSubject& subject) {
+    const ParamInfo* parameter = viewInterface().findParameterByName("PCore", "PForm");
+    if (!parameter)
+        return;
+    const std::string format = formatValueString(
+        viewInterface().getValueStringWithUnit(static_cast<int>(parameter->ParamID)));
+    menu.addAction(list.prompts().text("Convert to {format}", {{"format", format}}),
+                   AM_Menu::verbatim, [&list, &subject] { list.convertPresets(subject.targets); })
+        .setEnabled(subject.canEdit &&
+                    (format != "native" || subject.clicked->extension == ".qpf"));
+}
+
+void AM_View_PresetSelector::addClipboardItems(AM_Menu::Menu& menu, ModulePresetList& list,
+                                               const MenuSubject& subject) {
+    menu.addAction("Copy", [this, &subject] { copyPresets(filesOfRecords(subject.targets)); })
+        .setEnabled(!subject.targets.empty() && list.canWrite());
+
+    const auto session = viewMan().startPasteSession();
+    PresetFolder* shown = list.getDisplayedFolder();
+    constexpr std::uint32_t pasting =
+        AM_Clipboard::Operation::unpack | AM_Clipboard::Operation::copy;
+    menu.addAction("Paste", [this] { pasteIntoShownFolder(); })
+        .setEnabled(shown &&
+                    (list.canPasteFromClipboard(*shown, session->content()).operations & pasting));
+}
+
+void AM_View_PresetSelector::openRenameDialog(const ModulePresetList& list, const Record& preset) {
+    viewMan().showDialog(
+        "AM_View_PresetSelector.rename",
+        {AM_Dialog::makeTextProperty("Name", preset.name),
+         AM_Dialog::makeSizeProperty("Name", list.getMaxNameLength())},
+        [self = AM_ControlRef(this), file = preset.getPath()](const AM_Dialog::Result& result) {
+            if (self && result.action == "Rename")
+                self->renamePreset(file, result.text("Name"));
+        });
+}
+
+void AM_View_PresetSelector::renamePreset(const Path& file, const std::string& name) {
+    ModulePresetList* list = getList();
+    const PresetListItem* item = list ? list->findDisplayedItem(file) : nullptr;
+    if (!item || AM_STD::trim(name).empty() || name == item->data().name)
+        return;
+    AM_STD::traceFormat("renaming preset '{}' to '{}'", item->key(), name);
+    const bool wasSelected = list->isSelected(*item);
+    if (list->renamePreset(Record(item->data()), name) && wasSelected)
+        makeCurrentPresetVisible();
+}
+
+void AM_View_PresetSelector::showInOwnFolder(ModulePresetList& list) {
+    PresetFileFolder* folder = list.findFileFolder(list.getCurrentPreset().folder);
+    if (!folder)
+        return;
+    list.showFolder(*folder);
+    makeCurrentPresetVisible();
+    sendMessage(AM_TYPE_ViewControl, AM_Message_ShowInBrowser, 0, this);
+}

@@ -1,0 +1,277 @@
+#include "AM_View/Controls/browser/AM_View_PresetTagger.h"
+
+#include "AM_View/Controls/browser/BrowserSupport.h"
+#include "AM_View/Controls/browser/TagSelection.h"
+#include "AM_View/Controls/common/AM_SlotPainting.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/drawing/AM_Context.h"
+#include "presets/lists/ModulePresetList.h"
+
+namespace {
+
+constexpr AM_PortDescriptor taggerPorts[] = {{"Tags", PortKind::text}};
+constexpr std::string_view taggerColours[] = {"Background", "Border", "Text", "BackSelect",
+                                              "TextSelect"};
+constexpr std::pair<int, std::string_view> taggerStandInColours[] = {
+    {AM_View_PresetTagger::backgroundColour, "grey"},
+    {AM_View_PresetTagger::borderColour, "black"},
+    {AM_View_PresetTagger::textColour, "white"}};
+constexpr std::pair<std::string_view, std::string_view> groupsOfTagParameters[] = {
+    {"MetaCat", AM_Tags::categoriesGroupName},
+    {"MetaF", AM_Tags::featuresGroupName},
+    {"MetaCha", AM_Tags::characterGroupName}};
+
+const AM_Tags::Description* findTagDescription(AM_ViewMan& viewMan) {
+    const ModulePresetList* list = ModulePresetList::find(viewMan);
+    return list ? list->getTagDescription() : nullptr;
+}
+
+}  // namespace
+
+const AM_ControlType AM_View_PresetTagger::type =
+    AM_ControlType::of<AM_View_PresetTagger>("PresetTagger", {100, 100});
+
+AM_View_PresetTagger::AM_View_PresetTagger(AM_ViewMan& viewMan, const AM_Rect& bounds)
+    : AM_FontControl(viewMan, bounds, type) {
+    setupPortsAndResources({.ports = taggerPorts, .colours = taggerColours});
+    for (const auto& [slot, name] : taggerStandInColours)
+        if (!getColour(slot))
+            storeColour(viewMan.findColour(name), slot);
+    gridProperties().reset();
+    setTagGroup(AM_Tags::categoriesGroupName);
+}
+
+AM_Properties AM_View_PresetTagger::gridProperties() {
+    return {{"ArrowWidth", arrowWidth_, 5, 40, 20, 1}, {"Rows", rows_, 5, 20, 10}};
+}
+
+AM_Properties AM_View_PresetTagger::getPropertyDescriptions() {
+    return gridProperties() + AM_FontControl::getPropertyDescriptions();
+}
+
+void AM_View_PresetTagger::setTagGroup(std::string_view name) {
+    groupName_ = std::string(name);
+    cells_.clear();
+    openIndex_.reset();
+    const AM_Tags::Description* tags = findTagDescription(viewMan());
+    const AM_Tags::TagGroup* group = tags ? tags->findGroupByName(groupName_) : nullptr;
+    if (!group)
+        return;
+
+    grid_ = group->mode == AM_Tags::GroupMode::pairs ? Grid::pairs : Grid::columns;
+    for (const AM_Tags::Tag& tag : group->tags)
+        cells_.push_back({tag.tagID, tag.name});
+    for (const AM_Tags::TagGroup* category : tags->getChildGroups(group->tagGroupID)) {
+        for (const AM_Tags::Tag& tag : category->tags) {
+            if (!tags->displaysGroups) {
+                cells_.push_back({tag.tagID, tags->getTagDisplayName(
+                                                 tag.tagID, AM_Tags::NameForm::alternative)});
+            } else if (&tag == category->tags.data()) {
+                cells_.push_back({tag.tagID, tag.name});
+            } else {
+                cells_.back().subCells.push_back({tag.tagID, tag.name});
+                grid_ = Grid::twoLevels;
+            }
+        }
+    }
+    readPresetTags();
+}
+
+void AM_View_PresetTagger::readPresetTags() {
+    const AM_Tags::Description* tags = findTagDescription(viewMan());
+    const AM_Tags::TagGroup* group = tags ? tags->findGroupByName(groupName_) : nullptr;
+    presetTags_ = group ? tags->buildTagList(tagNames_, *group) : std::vector<TagID>();
+    for (std::size_t index = 0; grid_ == Grid::twoLevels && !openIndex_ && index < cells_.size();
+         ++index)
+        if (hasTag(cells_[index].tag) || hasSubTag(cells_[index]))
+            openIndex_ = index;
+    invalidate();
+}
+
+void AM_View_PresetTagger::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
+                                          void* data) {
+    if (message == AM_Message_DatabaseReady && cells_.empty()) {
+        setTagGroup(groupName_);
+    } else if (message == AM_Message_PresetChanged && value != 0) {
+        openIndex_.reset();
+        readPresetTags();
+    }
+    AM_FontControl::receiveMessage(sender, message, value, data);
+}
+
+void AM_View_PresetTagger::connectParameterPort(int port, const ParamInfo* parameter) {
+    for (const auto& [name, group] : groupsOfTagParameters)
+        if (port == 0 && parameter && AM_nameListContains(parameter->shortName, name))
+            setTagGroup(group);
+    AM_FontControl::connectParameterPort(port, parameter);
+}
+
+void AM_View_PresetTagger::setParameterValue(int port, const AM_PortValue& value) {
+    AM_FontControl::setParameterValue(port, value);
+    if (port == 0) {
+        tagNames_ = value.text();
+        readPresetTags();
+    }
+}
+
+void AM_View_PresetTagger::setVisibleForLayer(bool visible, uint32_t layers, Asked asked) {
+    const bool wasVisible = isVisible();
+    AM_FontControl::setVisibleForLayer(visible, layers, asked);
+    if (grid_ == Grid::twoLevels && isVisible() != wasVisible)
+        sendMessage(AM_TYPE_ViewControl, AM_Message_TaggerShown, isVisible(), this);
+}
+
+bool AM_View_PresetTagger::hasTag(TagID tag) const {
+    return std::ranges::count(presetTags_, tag) > 0;
+}
+
+bool AM_View_PresetTagger::hasSubTag(const Cell& cell) const {
+    return std::ranges::any_of(cell.subCells, [this](const Cell& sub) { return hasTag(sub.tag); });
+}
+
+const AM_View_PresetTagger::Cell* AM_View_PresetTagger::getOpenCell() const {
+    return openIndex_ ? &cells_[*openIndex_] : nullptr;
+}
+
+int AM_View_PresetTagger::countRows() const {
+    std::size_t needed = grid_ == Grid::twoLevels ? cells_.size()
+                         : grid_ == Grid::pairs   ? (cells_.size() + 1) / 2
+                                                  : 1;
+    for (const Cell& cell : cells_)
+        needed = std::max(needed, cell.subCells.size());
+    return std::max({rows_, static_cast<int>(needed), 1});
+}
+
+AM_Rect AM_View_PresetTagger::cellRect(int index, bool isSubCell) const {
+    const int rows = countRows();
+    int columns = 2, column = isSubCell, row = index;
+    if (grid_ == Grid::pairs) {
+        column = index % 2;
+        row = index / 2;
+    } else if (grid_ == Grid::columns) {
+        columns = static_cast<int>(cells_.size()) / rows + 1;
+        column = index / rows;
+        row = index % rows;
+    }
+    const AM_Rect& bounds = getBounds();
+    const float gap =
+        grid_ == Grid::twoLevels ? limitedSize(arrowWidth_, 0.0f, bounds.width) : 0.0f;
+    const vec2 size{(bounds.width - gap) / static_cast<float>(columns),
+                    bounds.height / static_cast<float>(rows)};
+    return {bounds.x + static_cast<float>(column) * (size.x + gap),
+            bounds.y + static_cast<float>(row) * size.y, size.x, size.y};
+}
+
+template <typename Visit>
+void AM_View_PresetTagger::forEachCell(const Visit& visit) const {
+    int index = 0;
+    for (const Cell& cell : cells_)
+        visit(cell, cellRect(index++, false), false);
+    index = 0;
+    if (const Cell* open = getOpenCell())
+        for (const Cell& cell : open->subCells)
+            visit(cell, cellRect(index++, true), true);
+}
+
+std::optional<AM_Rect> AM_View_PresetTagger::findCell(std::string_view text) const {
+    std::optional<AM_Rect> found;
+    forEachCell([&](const Cell& cell, const AM_Rect& rect, bool) {
+        if (!found && cell.text == text)
+            found = rect;
+    });
+    return found;
+}
+
+void AM_View_PresetTagger::draw(AM_Context& context) {
+    const AM_ClipScope clip(context, getBounds());
+    forEachCell(
+        [&](const Cell& cell, const AM_Rect& rect, bool) { drawCell(context, cell, rect); });
+}
+
+void AM_View_PresetTagger::drawCell(AM_Context& context, const Cell& cell,
+                                    const AM_Rect& rect) const {
+    const bool isSet = hasTag(cell.tag) || hasSubTag(cell);
+    const auto colourOf = [&](int setSlot, int slot) {
+        return isSet ? firstColourOf(*this, {setSlot, slot}) : getColour(slot);
+    };
+    fillWithColour(context, colourOf(selectedBackColour, backgroundColour), rect);
+    frameWithColour(context, getColour(borderColour), rect.inset(0.5f));
+    context.setColourObject(colourOf(selectedTextColour, textColour));
+    drawText(context, cell.text, rect);
+    if (&cell == getOpenCell() && useColour(context, borderColour)) {
+        const vec2 arrow[] = {{rect.right(), rect.y},
+                              {rect.right() + arrowWidth_, rect.centre().y},
+                              {rect.right(), rect.bottom()}};
+        context.fillPolygon(arrow);
+    }
+}
+
+bool AM_View_PresetTagger::mouseDown(vec2 point, unsigned) {
+    const Cell* pressed = nullptr;
+    bool isSubCell = false;
+    forEachCell([&](const Cell& cell, const AM_Rect& rect, bool isSub) {
+        if (rect.contains(point))
+            std::tie(pressed, isSubCell) = std::pair(&cell, isSub);
+    });
+    if (!pressed)
+        return false;
+    const std::vector<TagID> before = presetTags_;
+    if (isSubCell)
+        pressSubCell(*getOpenCell(), *pressed);
+    else if (grid_ == Grid::twoLevels && pressed != getOpenCell())
+        openIndex_ = static_cast<std::size_t>(pressed - cells_.data());
+    else
+        pressCell(*pressed);
+    invalidate();
+    if (presetTags_ != before)
+        storeTags(before);
+    return false;
+}
+
+void AM_View_PresetTagger::pressCell(const Cell& cell) {
+    std::size_t removed = std::erase(presetTags_, cell.tag);
+    for (const Cell& sub : cell.subCells)
+        removed += std::erase(presetTags_, sub.tag);
+    if (removed > 0)
+        return;
+    presetTags_.push_back(cell.tag);
+    if (grid_ == Grid::pairs)
+        std::erase(presetTags_, oppositeOfTag(cell.tag));
+}
+
+// A sub-category takes the place of its category, which comes back when the last one goes.
+void AM_View_PresetTagger::pressSubCell(const Cell& category, const Cell& cell) {
+    if (std::erase(presetTags_, cell.tag) == 0)
+        presetTags_.push_back(cell.tag);
+    std::erase(presetTags_, category.tag);
+    if (!hasSubTag(category))
+        presetTags_.push_back(category.tag);
+}
+
+// All of a click's changes, or none. Without a preset of the library only the grid shows them.
+void AM_View_PresetTagger::storeTags(const std::vector<TagID>& before) {
+    ModulePresetList* list = ModulePresetList::find(viewMan());
+    const auto preset = list ? list->getCurrentID() : std::nullopt;
+    if (!preset)
+        return;
+    AM_Presets::Database* database = list->getDatabase(ModulePresetList::Access::write);
+    const auto applyChanges = [&] {
+        return std::ranges::all_of(
+                   before,
+                   [&](TagID tag) { return hasTag(tag) || database->removeTag(*preset, tag); }) &&
+               std::ranges::all_of(presetTags_, [&](TagID tag) {
+                   return database->hasTag(*preset, tag) || database->addTag(*preset, tag);
+               });
+    };
+    if (!database || !database->changeTogether(applyChanges)) {
+        presetTags_ = before;
+        list->prompts().tellError(
+            "Tag could not be set!",
+            list->prompts().text(database ? "Preset exceeded maximum number of category tags."
+                                          : "updating database..."));
+        return;
+    }
+    if (!list->writePresetMetaToFile(*preset))
+        presetTags_ = before;
+    list->notifyTagsChanged();
+}

@@ -1,0 +1,63 @@
+#include "AM_View/Controls/browser/BrowserSupport.h"
+
+#include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_View_Interface.h"
+#include "presets/lists/ModulePresetList.h"
+
+std::string_view nameInMessage(const void* data) {
+    return data ? static_cast<const char*>(data) : "";
+}
+
+std::string provideListFor(AM_ViewMan& viewMan, const ParamInfo& parameter) {
+    AM_View_Interface& viewInterface = viewMan.getViewInterface();
+    const std::string name = parameter.longName;
+    if (name == "Tuning")
+        return viewInterface.getTuningListName(parameter);
+    if (!viewInterface.findModule(name)) {
+        const std::string_view shortName = parameter.shortName;
+        viewInterface.createPresetList(
+            name, shortName.substr(0, shortName.find_last_not_of("0123456789 ") + 1),
+            PresetListKind::module, static_cast<std::size_t>(std::max(parameter.maxValue, 1.0f)));
+    }
+    return name;
+}
+
+bool isLibraryIdle(const ModulePresetList& list) {
+    AM_Presets::Database* database = list.getDatabase(ModulePresetList::Access::write);
+    if (!database)
+        return list.canWrite();
+    const AM_Presets::ScanState scan = database->getScanState();
+    return scan == AM_Presets::ScanState::none || scan == AM_Presets::ScanState::interrupted;
+}
+
+std::string readCoreText(AM_ViewMan& viewMan, std::string_view parameter) {
+    const AM_View_Interface& viewInterface = viewMan.getViewInterface();
+    const ParamInfo* info = viewInterface.findParameterByName("PCore", parameter);
+    return info ? viewInterface.getStringParameter(static_cast<int>(info->ParamID)) : "";
+}
+
+std::string spellFolder(const AM_Presets::DbPath& folder) {
+    if (folder.empty() || folder.isRoot())
+        return folder.withForwardSlashes();
+    const AM_Presets::DbPath parent = folder.parent();
+    return (parent.isRoot() ? "" : spellFolder(parent) + " / ") + std::string(folder.last());
+}
+
+bool showInBrowser(AM_ViewControl* control, bool shown) {
+    if (!control)
+        return false;
+    const bool changes = control->hasState(ControlState::forcedHidden) == shown;
+    control->setStateBits(ControlState::forcedHidden, !shown);
+    // Showing the page has shown the children of a hidden control too.
+    const AM_ViewControl* parent = control->getParentControl();
+    if (changes || !shown)
+        control->setVisibleForLayer(shown && parent && parent->isVisible(false));
+    if (changes)
+        control->viewMan().invalidateRect(control->getBounds());
+    return changes;
+}
+
+float limitedSize(float size, float minimum, float maximum) {
+    return size > minimum ? std::min(size, maximum) : minimum;
+}

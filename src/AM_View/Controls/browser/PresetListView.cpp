@@ -1,0 +1,148 @@
+#include "AM_View/Controls/browser/PresetListView.h"
+
+#include "AM_View/Controls/browser/BrowserSupport.h"
+#include "AM_View/Controls/common/AM_SlotPainting.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/drawing/AM_Context.h"
+#include "AM_View/transfer/AM_ClipboardSessions.h"
+#include "Platform/AM_Input.h"
+#include "presets/lists/ModulePresetList.h"
+
+namespace {
+
+constexpr AM_PortDescriptor listViewPorts[] = {{"MPreset", PortKind::text}};
+constexpr std::string_view rowAlignmentNames[] = {"left", "center", "right"};
+constexpr std::string_view rowVAlignmentNames[] = {"top", "center", "bottom"};
+constexpr float lowestRow = 4.0f;
+constexpr float highestRow = 99.0f;
+constexpr float widestThumb = 16.0f;
+
+}  // namespace
+
+PresetListView::PresetListView(AM_ViewMan& viewMan, const AM_Rect& bounds,
+                               const AM_ControlType& type,
+                               std::span<const std::string_view> colours,
+                               std::span<const std::string_view> graphics)
+    : AM_FontControl(viewMan, bounds, type), listName_(mainPresetListName) {
+    setupPortsAndResources({.ports = listViewPorts, .colours = colours, .graphics = graphics});
+    if (!getColour(textColour))
+        storeColour(viewMan.findColour("black"), textColour);
+}
+
+AM_Properties PresetListView::addCommonProperties(const AM_Properties& own,
+                                                  std::string_view alignmentName,
+                                                  std::string_view vAlignmentName) {
+    return addResizeProperties(
+        own + AM_Properties{
+                  {alignmentName, textAlignment_, rowAlignmentNames, AM_TextAlignment::left},
+                  {vAlignmentName, textVAlignment_, rowVAlignmentNames, AM_TextVAlignment::centre},
+                  {"Scroll Thumb Width", thumbWidth_, 1, widestThumb, 10, 1},
+              });
+}
+
+void PresetListView::showList(std::string_view name) {
+    if (std::exchange(listName_, name) != name)
+        scroller_.scrollTo(0);
+    invalidate();
+}
+
+ModulePresetList* PresetListView::getList() const {
+    return ModulePresetList::find(viewMan(), listName_);
+}
+
+ModulePresetList* PresetListView::getReadableList() const {
+    ModulePresetList* list = getList();
+    return list && list->canRead() ? list : nullptr;
+}
+
+bool PresetListView::isAboutOwnList(const void* messageData) const {
+    return nameInMessage(messageData) == listName_;
+}
+
+void PresetListView::connectParameterPort(int port, const ParamInfo* parameter) {
+    if (port == 0 && parameter)
+        showList(provideListFor(viewMan(), *parameter));
+    AM_FontControl::connectParameterPort(port, parameter);
+}
+
+float PresetListView::getLineHeight() const {
+    return limitedSize(lineHeight_, lowestRow, highestRow);
+}
+
+int PresetListView::countWholeRows() const {
+    return std::max(AM_PixelRect::truncate(getBounds().height / getLineHeight()), 1);
+}
+
+void PresetListView::invalidateIf(bool hasChanged) {
+    if (hasChanged)
+        invalidate();
+}
+
+void PresetListView::mouseDrag(vec2 point) {
+    invalidateIf(scroller_.drag(point));
+}
+
+void PresetListView::layOutScrollBar(const AM_Rect& strip, bool isVertical) {
+    scroller_.layOut(strip, isVertical, limitedSize(thumbWidth_, 1.0f, widestThumb));
+}
+
+void PresetListView::drawGround(AM_Context& context) const {
+    drawGraphicSlot(context, getGraphic(0), getBounds());
+    fillWithColour(context, getColour(backgroundColour), getBounds());
+    context.setFont(getFont());
+    context.setFontSize(limitedSize(textSize_, lowestRow, highestRow));
+}
+
+void PresetListView::drawName(AM_Context& context, const AM_Colour* colour, std::string_view name,
+                              const AM_Rect& rect) const {
+    const AM_ClipScope clip(context, rect.inset(0.0f, firstRowOffset));  // room for descenders
+    context.setColourObject(colour);
+    context.drawText(name, rect, textAlignment_, textVAlignment_ != AM_TextVAlignment::top);
+}
+
+void PresetListView::drawScrollBar(AM_Context& context, int trackSlot) const {
+    scroller_.draw(
+        context, {getColour(trackSlot), getColour(scrollBorderColour), getColour(scrollBarColour)});
+}
+
+bool PresetListView::handleClipboardKey(char32_t key, unsigned modifiers) {
+    const ModulePresetList* list = getList();
+    if (!list || !list->canWrite() || modifiers != AM_Modifier::alt)
+        return false;
+    if (key == 'v' || key == 'V') {
+        pasteIntoShownFolder();
+        return true;
+    }
+    const bool copies = (key == 'c' || key == 'C') && list->countSelected() > 0;
+    if (copies)
+        copyPresets(list->getSelection());
+    return copies;
+}
+
+void PresetListView::copyPresets(const std::vector<AM_Clipboard::Path>& files) {
+    if (const ModulePresetList* list = getList())
+        list->copyToClipboard(files, viewMan().startCopySession()->content());
+}
+
+void PresetListView::pasteIntoShownFolder() {
+    const auto session = viewMan().startPasteSession();
+    ModulePresetList* list = getList();
+    if (PresetFolder* folder = list ? list->getDisplayedFolder() : nullptr)
+        list->copyFromClipboard(*folder, session->content());
+}
+
+bool PresetListView::isOpenFor(const AM_DragDrop::Session& session) {
+    AM_Clipboard::Initiator* source = session.initiator();
+    return getList() && !viewMan().isArchiveInstallRunning() && !viewMan().isPresetScanRunning() &&
+           (!source || source->getSourceName() == getSourceName());
+}
+
+void PresetListView::itemsMoved(const std::vector<AM_Clipboard::Path>& paths, bool) {
+    if (ModulePresetList* list = getList())
+        list->deleteItems(paths);
+}
+
+std::string PresetListView::getSourceName() {
+    const ModulePresetList* list = getList();
+    return list ? list->getShortTypeName() : "";
+}

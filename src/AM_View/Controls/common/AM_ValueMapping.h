@@ -1,0 +1,55 @@
+// Arithmetic between values, shares of their range and pixels, safe for empty ranges.
+#pragma once
+
+#include "AudioModulesFrame/basics/AM_Types.h"
+#include "Platform/AM_Geometry.h"
+
+// 0 where there is no finite quotient.
+inline float safeDivide(float dividend, float divisor) {
+    const float quotient = divisor != 0.0f ? dividend / divisor : 0.0f;
+    return std::isfinite(quotient) ? quotient : 0.0f;
+}
+
+// Halves go up.
+inline int roundToInt(float value) {
+    return AM_PixelRect::truncate(std::floor(value + 0.5f));
+}
+
+struct AM_ValueRange {
+    float minimum = 0.0f;
+    float maximum = 1.0f;
+    float defaultValue = 0.0f;
+
+    static constexpr AM_ValueRange of(const ParamInfo& parameter) {
+        return {parameter.minValue, parameter.maxValue, parameter.defaultValue};
+    }
+
+    constexpr float span() const { return maximum - minimum; }
+    constexpr bool contains(float value) const { return value >= minimum && value <= maximum; }
+    // NaN becomes the minimum.
+    constexpr float clamp(float value) const {
+        return value > minimum ? std::min(value, maximum) : minimum;
+    }
+    // 0 at the minimum and 1 at the maximum; neither of the two clamps.
+    float shareOf(float value) const { return safeDivide(value - minimum, span()); }
+    constexpr float at(float share) const { return minimum + span() * share; }
+};
+
+inline constexpr AM_ValueRange unitRange;
+
+// 0 degrees point up, and they grow clockwise.
+inline vec2 pointOnCircle(vec2 centre, float radius, float degrees) {
+    constexpr float radiansPerDegree = 0.017453292f;
+    const float angle = degrees * radiansPerDegree;
+    return centre + vec2{std::sin(angle), -std::cos(angle)} * radius;
+}
+
+// The reverse, from -180 to 180.
+inline float degreesOfDirection(vec2 direction) {
+    constexpr float degreesPerRadian = 57.29578f;
+    return std::atan2(direction.x, 0.0f - direction.y) * degreesPerRadian;
+}
+
+constexpr AM_Rect squareAround(vec2 centre, float radius) {
+    return AM_Rect{centre.x, centre.y, 0.0f, 0.0f}.inset(-radius);
+}

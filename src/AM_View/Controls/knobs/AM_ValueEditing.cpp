@@ -1,0 +1,67 @@
+#include "AM_View/Controls/knobs/AM_ValueEditing.h"
+
+#include "AM_STD/AM_Text.h"
+#include "AM_View/core/AM_MenuActions.h"
+#include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AudioModulesFrame/values/AM_ValueToString.h"
+
+float stepOfRange(float span, std::span<const AM_RangeStep> largeRanges) {
+    static constexpr AM_RangeStep smallRanges[] = {{8, 0.04f}, {16, 0.2f}, {75, 0.4f}};
+    const auto row = std::ranges::find_if(
+        largeRanges, [&](const AM_RangeStep& each) { return span > each.span; });
+    return row == largeRanges.end() ? stepOfSmallRange(span, smallRanges) : row->step;
+}
+
+float stepOfSmallRange(float span, std::span<const AM_RangeStep> smallRanges) {
+    const auto row = std::ranges::find_if(
+        smallRanges, [&](const AM_RangeStep& each) { return span < each.span; });
+    return row == smallRanges.end() ? 1.0f : row->step;
+}
+
+const ParamInfo* findStandInTarget(const AM_ViewControl& control, int port,
+                                   const AM_ModuleRequest& request) {
+    const bool asksForAny = request.kind == AM_ModuleRequest::Kind::target &&
+                            request.name.empty() && !request.parameter;
+    return asksForAny ? control.getParamInfo(port) : nullptr;
+}
+
+float readRecordNumber(std::string_view text) {
+    float number = 0.0f;
+    AM_STD::scanFloat(text, number);
+    return std::isfinite(number) ? number : 0.0f;
+}
+
+void addConverterMenu(AM_ViewControl& control) {
+    AM_ViewMan& viewMan = control.viewMan();
+    AM_Port& port = *control.getPort(0);
+    const auto* current = port.converter ? port.converter : viewMan.findValueToString("generic");
+    const int menu = viewMan.addSubMenu(AM_Menu::rootMenu, "Value To String");
+    for (const AM_ValueToString::Converter* converter : viewMan.getValueToStrings()) {
+        const auto use = [&port, converter] {
+            port.converter = converter;
+            port.owner->invalidate();
+        };
+        addMenuAction(control, converter->key(), use, AM_Menu::checkMark(converter == current),
+                      menu);
+    }
+}
+
+void addAttachPaneEntries(AM_ViewControl& control, AM_ViewControl* attached) {
+    const int menu = control.viewMan().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
+    control.sendMessage(AM_TYPE_ViewControl, AM_Message_CollectLayeredPanes,
+                        static_cast<uint32_t>(menu), attached);
+}
+
+bool executeLearnCommand(AM_ViewControl& control, const AM_MenuChoice& choice) {
+    const ParamInfo* parameter = control.getParamInfo();
+    if (!parameter || choice.context == editMenuContext)
+        return false;
+    if (choice.entry.id == AM_Menu::makeId(ControlCommand::own, startLearnIndex))
+        control.viewMan().midiLearnController(parameter->ParamID);
+    else if (choice.entry.id == AM_Menu::makeId(ControlCommand::own, clearLearnIndex))
+        control.viewMan().midiUnlearnController(parameter->ParamID);
+    else
+        return false;
+    return true;
+}

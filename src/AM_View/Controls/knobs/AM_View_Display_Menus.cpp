@@ -1,0 +1,280 @@
+// A display's menus: its values, the targets of a destination, and the GUI editor's entries.
+#include "AM_STD/AM_Text.h"
+#include "AM_STD/AM_Trace.h"
+#include "AM_View/Controls/common/AM_ControlEdits.h"
+#include "AM_View/Controls/knobs/AM_ValueEditing.h"
+#include "AM_View/Controls/knobs/AM_View_Display.h"
+#include "AM_View/core/AM_MenuActions.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/dialogs/AM_Locale.h"
+#include "Platform/AM_Input.h"
+
+namespace {
+
+// Flags of a parameter whose value is the index of a modulated one.
+constexpr uint32_t destinationFlags = 0x30000;
+constexpr int mostFollowingParameters = 7;
+constexpr int mostFollowingEntries = 100;
+constexpr int numRecentTargets = 10;
+constexpr uint32_t chooseValueCommand = 27;  // index: that of selectMenuValue; data: its parameter
+
+bool canBeModulated(const ParamInfo* parameter) {
+    return parameter && parameter->kind == ParamKind::continuous &&
+           parameter->hasFlag(ParamFlag::midiLearn);
+}
+
+std::string_view moduleNameOf(const AM_View_Interface& engine, const ParamInfo& parameter) {
+    const ModuleInfo* module = engine.getModuleInfo(parameter.moduleID);
+    return module ? module->longName : "";
+}
+
+// "Curve" of "Matrix 2 #1 Curve".
+std::string_view withoutSlotName(std::string_view name) {
+    constexpr std::size_t markerLength = 3;
+    std::size_t start = 0;
+    for (std::size_t place = 0; place + markerLength < name.size(); ++place) {
+        if (name[place] == '#' && name[place + 1] <= '9' && name[place + 2] == ' ')
+            start = place + markerLength;
+    }
+    return name.substr(start);
+}
+
+}  // namespace
+
+// ---- Choices ----
+
+void AM_View_Display::selectMenuValue(int index, const ParamInfo* parameter) {
+    const ParamInfo* own = getParamInfo();
+    if (!own)
+        return;
+    if (parameter && parameter != own) {
+        setAlienParameter(*parameter, index);
+        return;
+    }
+    int value = index + roundToInt(getRange().minimum);
+    if (hasKind(ParamKind::target)) {
+        value = index == unassignedIndex ? -1 : index;
+        if (value <= 0)
+            resetAlienParameters();
+    }
+    if (value != getWholeValue() || isCommandParameter(*own))
+        send(value);
+    showLayer(index);
+}
+
+void AM_View_Display::setAlienParameter(const ParamInfo& parameter, int index) {
+    AM_STD::trace("Display sets alien parameter!");
+    if (parameter.kind == ParamKind::complex) {
+        AM_STD::trace("ALERT! InfoDisplay sets value for unknown parameter (nullptr or complex)");
+        return;
+    }
+    const float value = static_cast<float>(index) + parameter.minValue;
+    AM_STD::trace("InfoDisplay sets alien parameter value %d for %s", roundToInt(value),
+                  parameter.longName);
+    writeParameterWithUndo(viewMan(), parameter, value);
+    invalidate();
+}
+
+// The integers behind a destination, up to the next one: its curve, quantization and so on.
+std::vector<const ParamInfo*> AM_View_Display::listFollowingParameters() const {
+    const ParamInfo* own = getParamInfo();
+    if (!own)
+        return {};
+    const std::string_view module = moduleNameOf(viewInterface(), *own);
+    if (!own->hasFlag(destinationFlags) || !(module.starts_with('M') || module.starts_with('X'))) {
+        AM_STD::trace("Not a Modmatrix target %s", own->longName);
+        return {};
+    }
+    std::vector<const ParamInfo*> following;
+    for (int distance = 1; distance <= mostFollowingParameters; ++distance) {
+        const ParamInfo* next =
+            viewInterface().getParamInfo(static_cast<int>(own->ParamID) + distance);
+        if (!next || next->kind == ParamKind::target || next->moduleID != own->moduleID)
+            break;
+        if (next->kind == ParamKind::integer)
+            following.push_back(next);
+    }
+    return following;
+}
+
+void AM_View_Display::resetAlienParameters() {
+    for (const ParamInfo* parameter : listFollowingParameters()) {
+        AM_STD::trace("InfoDisplay defaults alien parameter value %d for %s",
+                      roundToInt(parameter->defaultValue), parameter->longName);
+        writeParameterWithUndo(viewMan(), *parameter, parameter->defaultValue);
+        invalidate();
+    }
+}
+
+// ---- The menus of a click ----
+
+void AM_View_Display::showMenu(vec2 point, unsigned modifiers) {
+    const bool isContextMenu = (modifiers & AM_Modifier::secondary) != 0;
+    AM_Menu::Menu menu(&viewMan().getLocale());
+    if (hasKind(ParamKind::target))
+        addModulationItems(menu);
+    else if (!isContextMenu || iterates_ || getRange().span() < listedSpanLimit)
+        addValueItems(menu);
+    if (isContextMenu) {
+        menu.addSeparator();
+        buildMidiLearnActions(menu);
+    }
+    viewMan().showMenuAt(point, modifiers, std::move(menu));
+}
+
+void AM_View_Display::addChoice(AM_Menu::Menu& menu, std::string_view label, int index,
+                                bool isTicked, const ParamInfo* parameter) {
+    const auto choose = [this, index, parameter] { selectMenuValue(index, parameter); };
+    menu.addAction(label, AM_Menu::verbatim, whileAlive(*this, choose)).setChecked(isTicked);
+}
+
+void AM_View_Display::addValueItems(AM_Menu::Menu& menu) {
+    const AM_ValueRange range = getRange();
+    const auto add = [&](std::string_view name, int value) {
+        if (name != hiddenValueName && isAllowed(value))
+            addChoice(menu, name, value - roundToInt(range.minimum),
+                      value == getWholeValue() && !isCommandParameter(*getParamInfo()));
+    };
+    for (int place = valueNames_.first(); place <= valueNames_.last(); ++place) {
+        const int value =
+            isMenuUpsideDown_ ? valueNames_.first() + valueNames_.last() - place : place;
+        add(*valueNames_.nameOf(value), value);
+    }
+    if (!nameList_)
+        return;
+    for (const AM_MenuRegistry::Item& item : nameList_->items) {
+        if (item.name == AM_Menu::separatorText)
+            menu.addSeparator();
+        else
+            add(item.name, item.name == "default" ? roundToInt(range.defaultValue) : item.value);
+    }
+}
+
+void AM_View_Display::addModulationItems(AM_Menu::Menu& menu) {
+    if (getParamInfo()->hasFlag(destinationFlags))
+        addFollowingParameterMenus(menu);
+    menu.addSeparator();
+    addRecentTargets(menu);
+    addUnassignItem(menu);
+
+    int lastGroup = -1;
+    for (int id = 0; id < viewInterface().getNumModules(); ++id)
+        lastGroup = std::max(lastGroup, viewInterface().getModuleInfo(id)->group);
+    for (int group = 0; group <= lastGroup; ++group) {
+        menu.addSeparator();
+        addTargetsOfGroup(menu, group);
+    }
+}
+
+// For those that no control of the skin shows.
+void AM_View_Display::addFollowingParameterMenus(AM_Menu::Menu& menu) {
+    const AM_View_Interface& engine = viewInterface();
+    int numEntries = 0;
+    for (const ParamInfo* parameter : listFollowingParameters()) {
+        const auto id = static_cast<int>(parameter->ParamID);
+        if (engine.hasConnectedControls(id))
+            continue;
+        AM_Menu::Menu& values = menu.addSubMenu(withoutSlotName(parameter->longName));
+        const int present = roundToInt(engine.getParameterValue(id) - parameter->minValue);
+        int index = 0;
+        for (const ValueName& name : engine.buildValueNameList(*parameter)) {
+            addChoice(values, name.text, index, index == present, parameter);
+            ++index;
+            if (++numEntries == mostFollowingEntries)
+                return;
+        }
+    }
+}
+
+void AM_View_Display::addRecentTargets(AM_Menu::Menu& menu) {
+    std::vector<const ParamInfo*> targets;
+    for (int age = 1; age <= numRecentTargets; ++age) {
+        const ParamInfo* recent = viewMan().getRecentParameter(age);
+        if (canBeModulated(recent) && std::ranges::count(targets, recent) == 0)
+            targets.push_back(recent);
+    }
+    if (targets.empty())
+        return;
+    AM_Menu::Menu& recents = menu.addSubMenu("Assign Recent", AM_Menu::translated);
+    for (const ParamInfo* target : targets) {
+        const auto index = static_cast<int>(target->ParamID);
+        addChoice(
+            recents,
+            AM_STD::toText("%s: %s", moduleNameOf(viewInterface(), *target), target->longName),
+            index, index == getWholeValue());
+    }
+}
+
+void AM_View_Display::addUnassignItem(AM_Menu::Menu& menu) {
+    AM_Locale& locale = viewMan().getLocale();
+    if (getWholeValue() == -1) {
+        addChoice(menu, locale.getString("not assigned"), unassignedIndex, true);
+    } else if (const ParamInfo* target = viewInterface().getParamInfo(getWholeValue())) {
+        const std::string label =
+            locale.getString("Unassign {moduleName}:{parameterName}",
+                             {{"moduleName", moduleNameOf(viewInterface(), *target)},
+                              {"parameterName", target->longName}});
+        addChoice(menu, label, unassignedIndex, false);
+    }
+}
+
+// A sub-menu for each module that is in use. Module 0, the main output, is never offered.
+void AM_View_Display::addTargetsOfGroup(AM_Menu::Menu& menu, int group) {
+    const AM_View_Interface& engine = viewInterface();
+    int moduleId = 0;
+    AM_Menu::Menu* moduleMenu = nullptr;
+    for (int index = 0; index < engine.getNumParameters(); ++index) {
+        const ParamInfo* target = engine.getParamInfo(index);
+        if (!canBeModulated(target) || target->hasFlag(ParamFlag::presetOnly))
+            continue;
+        if (std::exchange(moduleId, target->moduleID) != moduleId) {
+            const ModuleInfo* module = engine.getModuleInfo(moduleId);
+            const bool isOffered =
+                module && module->group == group && engine.isModuleInUse(module->shortName);
+            moduleMenu = isOffered ? &menu.addSubMenu(module->longName) : nullptr;
+        }
+        if (moduleMenu)
+            addChoice(*moduleMenu, target->longName, index, index == getWholeValue());
+    }
+}
+
+// ---- The GUI editor ----
+
+void AM_View_Display::addContextMenuItems(AM_Menu::Menu& menu) {
+    const auto addSwitch = [&](std::string_view label, bool& member) {
+        const auto flip = [this, &member] {
+            member = !member;
+            invalidate();
+        };
+        menu.addAction(label, whileAlive(*this, flip)).setChecked(member);
+    };
+    menu.addSeparator();
+    addAttachPaneMenu(menu, clientPane_);
+    menu.addSeparator();
+    addSwitch("iterate", iterates_);
+    addSwitch("invisible Default", hidesDefault_);
+}
+
+void AM_View_Display::buildEditMenu() {
+    AM_FontControl::buildEditMenu();
+    viewMan().addMenuSeparator();
+    addAttachPaneEntries(*this, clientPane_);
+    viewMan().addMenuSeparator();
+    addMenuSwitch(*this, "iterate", iterates_);
+    addMenuSwitch(*this, "invisible Default", hidesDefault_);
+}
+
+bool AM_View_Display::executeMenuCommand(const AM_MenuChoice& choice) {
+    const AM_Menu::Entry& entry = choice.entry;
+    const bool isEditMenu = choice.context == editMenuContext;
+    if (isEditMenu && entry.command() == ControlCommand::attachPane) {
+        clientPane_ = dynamic_cast<AM_View_Pane*>(entry.pointer<AM_ViewControl>());
+        invalidate();
+    } else if (!isEditMenu && entry.command() == chooseValueCommand) {
+        selectMenuValue(static_cast<int>(entry.index()), entry.pointer<const ParamInfo>());
+    } else {
+        return executeLearnCommand(*this, choice) || AM_FontControl::executeMenuCommand(choice);
+    }
+    return true;
+}

@@ -1,0 +1,170 @@
+// How a display answers clicks, drags and the wheel.
+#include "AM_View/Controls/common/AM_Clicks.h"
+#include "AM_View/Controls/common/AM_ControlEdits.h"
+#include "AM_View/Controls/knobs/AM_View_Display.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "Platform/AM_Input.h"
+
+namespace {
+
+constexpr AM_ModuleRequest anyTargetRequest{.kind = AM_ModuleRequest::Kind::target};
+
+AM_ModuleRequest slotRequestOf(const AM_ViewControl& display) {
+    return {.kind = AM_ModuleRequest::Kind::matrixSlot, .parameter = display.getParamInfo()};
+}
+
+// Such as the steps of one lane of a sequencer.
+bool areOfOneRow(const AM_ViewControl& first, const AM_ViewControl& second) {
+    if (first.getParent() != second.getParent() || second.getNumPorts() == 0 ||
+        first.getBounds().size() != second.getBounds().size())
+        return false;
+    const ParamInfo* one = first.getParamInfo();
+    const ParamInfo* other = second.getParamInfo();
+    return one && other && one->minValue == other->minValue && one->maxValue == other->maxValue &&
+           one->shortName[0] == other->shortName[0];
+}
+
+}  // namespace
+
+// ---- Presses ----
+
+bool AM_View_Display::isDraggable() const {
+    constexpr float largestMenuSpan = 49.0f;
+    return !iterates_ &&
+           (dragMode_ == DragMode::forceDrag ||
+            (dragMode_ == DragMode::automatic && getRange().span() > largestMenuSpan));
+}
+
+bool AM_View_Display::mouseDown(vec2 point, unsigned modifiers) {
+    const ParamInfo* parameter = getParamInfo();
+    if (!parameter || parameter->minValue == parameter->maxValue)
+        return false;
+    const bool isDestination = hasKind(ParamKind::target);
+    if ((modifiers & AM_Modifier::secondary) || !(isDestination || iterates_ || isDraggable())) {
+        showMenu(point, modifiers);
+        return false;
+    }
+    lastDragY_ = point.y;
+    draggedValue_ = value_;
+    if (isDestination)
+        beam_.begin(point);
+    else if (iterates_)
+        iterate();
+    return true;
+}
+
+void AM_View_Display::iterate() {
+    const int next = getWholeValue() + 1;
+    send(next > roundToInt(getRange().maximum) ? roundToInt(getRange().minimum) : next);
+}
+
+void AM_View_Display::mouseDoubleClick(vec2 point, unsigned modifiers) {
+    if (!hasKind(ParamKind::integer))
+        return;
+    if (iterates_) {
+        clickAgain(*this, point, modifiers);
+    } else if (isDraggable()) {
+        pushParameterUndo(valuePort);
+        send(roundToInt(getRange().defaultValue));
+    }
+}
+
+bool AM_View_Display::handleMouseMove(vec2, vec2) {
+    if (getPort(valuePort)->hasFlag(ParamFlag::hidden))
+        return false;
+    showParameterValue(valuePort, value_);
+    return true;
+}
+
+// ---- Drags ----
+
+void AM_View_Display::mouseDrag(vec2 point) {
+    if (beam_.isActive()) {
+        beam_.moveTo(point, [this](AM_ViewControl& control) {
+            const ParamInfo* target = control.findPortParamForModule(anyTargetRequest);
+            return (target && target->hasFlag(ParamFlag::midiLearn)) ||
+                   control.acceptsModule(anyTargetRequest) ||
+                   control.acceptsModule(slotRequestOf(*this));
+        });
+    } else if (isDraggable()) {
+        dragValue(point);
+    } else if (iterates_) {
+        paintNeighbour(point);
+    }
+}
+
+void AM_View_Display::dragValue(vec2 point) {
+    float change = lastDragY_ - point.y;
+    if (mouseTravel_ > 0) {
+        const float editorHeight = viewMan().getRootControl()->getBounds().height;
+        change *=
+            safeDivide(getRange().span() * 100.0f, static_cast<float>(mouseTravel_) * editorHeight);
+    }
+    if (std::abs(change) < 1.0f)
+        return;
+    lastDragY_ = point.y;
+    draggedValue_ = getRange().clamp(draggedValue_ + change);
+    send(roundToInt(draggedValue_));
+}
+
+void AM_View_Display::paintNeighbour(vec2 point) {
+    AM_ViewControl* parent = getParentControl();
+    AM_ViewControl* neighbour = parent ? parent->getControlInPoint(point) : nullptr;
+    if (!neighbour || neighbour == this || !areOfOneRow(*this, *neighbour) ||
+        neighbour->getValue() == value_)
+        return;
+    neighbour->pushParameterUndo(0);
+    neighbour->sendParameterValue(0, value_);
+}
+
+void AM_View_Display::mouseUp(vec2) {
+    if (AM_ViewControl* target = beam_.end())
+        dropBeamOn(*target);
+}
+
+void AM_View_Display::dropBeamOn(AM_ViewControl& target) {
+    if (const ParamInfo* parameter = target.findPortParamForModule(anyTargetRequest)) {
+        const auto index = static_cast<int>(parameter->ParamID);
+        if (parameter->hasFlag(ParamFlag::midiLearn) && index != getWholeValue())
+            send(index);
+    } else if (target.acceptsModule(slotRequestOf(*this))) {
+        pushUndoOfAllPorts(target);
+        target.selectModule(slotRequestOf(*this));
+    }
+}
+
+// ---- The wheel ----
+
+void AM_View_Display::mouseWheel(int step, unsigned) {
+    if (step == 0 || !hasKind(ParamKind::integer) || isCommandParameter(*getParamInfo()))
+        return;
+    const int direction = step > 0 ? 1 : -1;
+    if (const auto next = nameList_ ? findNextListedValue(direction) : findNextValue(direction)) {
+        draggedValue_ = static_cast<float>(*next);
+        send(*next);
+    }
+}
+
+std::optional<int> AM_View_Display::findNextValue(int direction) const {
+    for (int value = getWholeValue() + direction; getRange().contains(static_cast<float>(value));
+         value += direction) {
+        if (isAllowed(value))
+            return value;
+    }
+    return std::nullopt;
+}
+
+// In the order of the menu, whose separators have negative values.
+std::optional<int> AM_View_Display::findNextListedValue(int direction) const {
+    const std::vector<AM_MenuRegistry::Item>& items = nameList_->items;
+    const AM_MenuRegistry::Item* present = nameList_->findByValue(getWholeValue());
+    if (!present)
+        return std::nullopt;
+    for (auto place = present - items.data() + direction; place >= 0 && place < std::ssize(items);
+         place += direction) {
+        const int value = items[static_cast<std::size_t>(place)].value;
+        if (value >= 0 && isAllowed(value))
+            return value;
+    }
+    return std::nullopt;
+}

@@ -1,0 +1,36 @@
+// Sixteen small faders in one control, such as the steps of a sequencer's lane.
+#pragma once
+
+#include "AM_View/Controls/common/AM_PortPosition.h"
+#include "AM_View/core/AM_ViewControl.h"
+
+// A drag draws across them. The port "Hilite Step" marks the fader that is playing.
+class AM_View_FaderBox : public AM_ViewControl {
+public:
+    static const AM_ControlType type;
+    static constexpr int numFaders = 16;
+    enum Port { hilitePort, firstFaderPort };
+    enum ColourSlot { backgroundColour, borderColour, valueColour, hiliteColour };
+    enum GraphicSlot { backgroundGraphic, valueGraphic, handleGraphic };
+
+    AM_View_FaderBox(AM_ViewMan& viewMan, const AM_Rect& bounds);
+
+    void setParameterValue(int port, const AM_PortValue& value) override;
+    void timer() override;
+    bool mouseDown(vec2 point, unsigned modifiers) override;
+    void mouseDrag(vec2 point) override;
+    void draw(AM_Context& context) override;
+
+    void setProperty(std::string_view name, int id, std::string_view value) override;
+    void outputControl(std::ostream& script) override;
+    void copySettingsTo(AM_ViewControl& clone) override;
+    void buildEditMenu() override;
+
+private:
+    AM_Rect getCell(int fader) const;
+    void drawFader(AM_Context& context, int fader) const;
+
+    std::vector<AM_PortPosition> faders_;
+    int hiliteStep_ = -1;
+    bool isVertical_ = true;  // the faders are, and stand side by side
+};

@@ -1,0 +1,221 @@
+#include "AM_View/Controls/modulation/AM_View_ModClient.h"
+
+#include "AM_STD/AM_Trace.h"
+#include "AM_View/Controls/common/AM_ControlEdits.h"
+#include "AM_View/Controls/modulation/AM_ModMatrixAccess.h"
+#include "AM_View/Controls/modulation/AM_ModulationLink.h"
+#include "AM_View/Controls/modulation/AM_View_ModAssigner.h"
+#include "AM_View/core/AM_ViewControl_Undo.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/dialogs/AM_Menu.h"
+#include "AM_View/drawing/AM_Context.h"
+#include "Platform/AM_Input.h"
+
+AM_View_ModClient::AM_View_ModClient(AM_ViewMan& viewMan, const AM_Rect& bounds,
+                                     const AM_ControlType& type)
+    : AM_ViewControl(viewMan, bounds, type) {
+    spotProperties().reset();
+    setWantsWheelGestures(true);
+}
+
+AM_View_ModClient::~AM_View_ModClient() {
+    releaseDepth();
+}
+
+AM_Properties AM_View_ModClient::spotProperties() {
+    return {
+        {"MatrixSpot X", spotPlace_.x, 0, 100, 90, 1},
+        {"MatrixSpot Y", spotPlace_.y, 0, 100, 10, 1},
+        {"MatrixSpot Radius", spotRadius_, 4, 30, 8, 0.2f},
+        {"MatrixSpot Active", activeRadius_, 5, 50, 10, 1},
+    };
+}
+
+AM_Properties AM_View_ModClient::getPropertyDescriptions() {
+    return spotProperties();
+}
+
+// ---- The link ----
+
+void AM_View_ModClient::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
+                                       void* data) {
+    if (message == AM_Message_ModulationLink) {
+        const auto news = AM_ModulationLink::fromMessage(value, data);
+        const ParamInfo* parameter = getParamInfo();
+        if (news.isOffer() && parameter && static_cast<int>(parameter->ParamID) == news.index)
+            link(news.depth, dynamic_cast<AM_View_ModAssigner*>(sender));
+        else if (depth_ && !news.isOffer() && !news.isRequest())
+            link(nullptr, nullptr);
+    } else if (message == AM_Message_CollectLinkable) {
+        offerAsLinkable(*this, value, data);
+    }
+    AM_ViewControl::receiveMessage(sender, message, value, data);
+}
+
+void AM_View_ModClient::link(const ParamInfo* depth, AM_View_ModAssigner* assigner) {
+    invalidate();  // the spot may lie outside the bounds, before or after
+    depth_ = depth;
+    assigner_ = assigner;
+    shownDepth_ = readDepth();
+    if (assigner)
+        assigner->addClient(*this);
+    invalidate();
+}
+
+float AM_View_ModClient::readDepth() const {
+    return depth_ ? viewInterface().getParameterValue(static_cast<int>(depth_->ParamID)) : 0.0f;
+}
+
+void AM_View_ModClient::checkMC_ModValueUpdate() {
+    if (std::exchange(shownDepth_, readDepth()) != shownDepth_)
+        invalidate();
+}
+
+// ---- The spot ----
+
+vec2 AM_View_ModClient::getSpotCentre() const {
+    const AM_Rect& bounds = getBounds();
+    return bounds.position() +
+           vec2{spotPlace_.x * bounds.width, spotPlace_.y * bounds.height} / 100.0f;
+}
+
+float AM_View_ModClient::getSpotRadius() const {
+    return getBounds().width * spotRadius_ / 100.0f;
+}
+
+bool AM_View_ModClient::hitsMatrixSpot(vec2 point) const {
+    const vec2 distance = point - getSpotCentre();
+    return vec2{std::trunc(distance.x), std::trunc(distance.y)}.lengthSquared() <
+           std::trunc(activeRadius_ * activeRadius_);
+}
+
+AM_ViewControl* AM_View_ModClient::getControlInPoint(vec2 point) {
+    return !isEditMode() && isOnActiveSpot(point) ? this : AM_ViewControl::getControlInPoint(point);
+}
+
+bool AM_View_ModClient::MC_beginMatrixDrag(vec2 point, unsigned modifiers) {
+    if (!isOnActiveSpot(point))
+        return false;
+    isDraggingSpot_ = true;
+    isSpotFine_ = (modifiers & AM_Modifier::shift) != 0;
+    lastDragY_ = point.y;
+    holdDepth();
+    return true;
+}
+
+bool AM_View_ModClient::MC_continueMatrixDrag(vec2 point) {
+    if (isDraggingSpot_ && depth_)
+        MC_adjustMatrixParameter(std::exchange(lastDragY_, point.y) - point.y);
+    return isDraggingSpot_;
+}
+
+void AM_View_ModClient::mouseUp(vec2) {
+    AM_View_ModClient::cancelTracking();
+}
+
+void AM_View_ModClient::cancelTracking() {
+    isDraggingSpot_ = false;
+    releaseDepth();
+}
+
+bool AM_View_ModClient::MC_wheelMatrixParameter(int steps, unsigned modifiers) {
+    if (!isOnActiveSpot(viewMan().getLastMousePoint()))
+        return false;
+    isSpotFine_ = (modifiers & AM_Modifier::shift) != 0;
+    holdDepth();
+    MC_adjustMatrixParameter(static_cast<float>(steps));
+    if (!isWheelGestureActive() && !isMouseGestureActive())  // a link or a child has passed it on
+        releaseDepth();
+    return true;
+}
+
+void AM_View_ModClient::endWheelGesture() {
+    if (!isDraggingSpot_)
+        releaseDepth();
+    AM_ViewControl::endWheelGesture();
+}
+
+bool AM_View_ModClient::MC_resetMatrixParameter(vec2 point) {
+    if (!isOnActiveSpot(point))
+        return false;
+    writeParameterWithUndo(viewMan(), *depth_, depth_->defaultValue, "Reset Parameter");
+    invalidate();
+    return true;
+}
+
+void AM_View_ModClient::MC_adjustMatrixParameter(float delta) {
+    constexpr float fineScale = 0.01f;
+    if (!depth_) {
+        AM_STD::trace("AM_View_ModClient::MC_adjustMatrixParameter /w nullptr");
+        return;
+    }
+    const float depth = readDepth() + delta * (isSpotFine_ ? fineScale : 1.0f);
+    viewInterface().view_setParameter(static_cast<int>(depth_->ParamID),
+                                      AM_ValueRange::of(*depth_).clamp(depth));
+    invalidate();
+}
+
+// Until it is released, all changes of the depth are one gesture and one undo step.
+void AM_View_ModClient::holdDepth() {
+    if (heldDepth_ == depth_)
+        return;
+    releaseDepth();
+    heldDepth_ = depth_;
+    viewInterface().notifyHostParameterChange(static_cast<int>(depth_->ParamID), true);
+    viewMan().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
+        viewMan(), "Change Mod Depth", *depth_, this));
+}
+
+void AM_View_ModClient::releaseDepth() {
+    if (const ParamInfo* held = std::exchange(heldDepth_, nullptr))
+        viewInterface().notifyHostParameterChange(static_cast<int>(held->ParamID), false);
+}
+
+// ---- Painting ----
+
+AM_ModulationColours AM_View_ModClient::getModulationColours() const {
+    if (assigner_)
+        return assigner_->getModulationColours();
+    const AM_Colour* colour = AM_View_ModAssigner::findBeamColour(viewMan(), "orange");
+    return {colour, colour};
+}
+
+AM_Rect AM_View_ModClient::getPaintBounds() const {
+    return depth_ ? getBounds().united(squareAround(getSpotCentre(), getSpotRadius()))
+                  : getBounds();
+}
+
+void AM_View_ModClient::MC_drawMatrixSpot(AM_Context& context) {
+    if (!isMatrixSpotActive())
+        return;
+    context.setColourObject(getModulationColours().main);
+    context.fillCircle(getSpotCentre(), getSpotRadius());
+}
+
+void AM_View_ModClient::drawAfterChildren(AM_Context& context) {
+    if (isMatrixSpotActive())
+        MC_drawModulation(context, readDepth(), getModulationColours());
+    AM_ViewControl::drawAfterChildren(context);
+}
+
+// ---- Menus ----
+
+void AM_View_ModClient::collectLearnableParameters(std::vector<const ParamInfo*>& list) const {
+    std::vector<const ParamInfo*> ofAllPorts;
+    AM_ViewControl::collectLearnableParameters(ofAllPorts);
+    if (std::ranges::count(ofAllPorts, getParamInfo()) > 0)
+        list.push_back(getParamInfo());
+}
+
+void AM_View_ModClient::MC_buildRemoveModulationMenu(AM_Menu::Menu& menu) {
+    const ParamInfo* parameter = getParamInfo();
+    if (!parameter)
+        return;
+    std::optional<AM_Menu::Menu> removals = buildRemoveModulationMenu(
+        *this, findModulationsToTarget(viewInterface(), static_cast<int>(parameter->ParamID)),
+        RoutingEnd::source, [this] { return assigner_ && assigner_->showsMatrix(); });
+    if (!removals)
+        return;
+    menu.addSeparator();
+    menu.appendSubMenu(std::move(*removals));
+}

@@ -1,0 +1,18 @@
+#include "AM_View/Controls/palette/iPaletteClient.h"
+
+#include "AM_View/Controls/palette/AM_View_Palette.h"
+
+iPaletteClient::~iPaletteClient() {
+    if (palette_)
+        palette_->connectClient(*this, false);
+}
+
+std::vector<PaletteItem>& iPaletteClient::getItems() {
+    updateItems();
+    return paletteItems;
+}
+
+void iPaletteClient::refreshPalette() {
+    if (palette_)
+        palette_->setupItems();
+}

@@ -1,0 +1,92 @@
+// A table's records in a skin, and its entries in the GUI editor's menu.
+#include "AM_View/Controls/common/AM_ControlRecords.h"
+#include "AM_View/Controls/tables/AM_View_AbstractTableControl.h"
+#include "AM_View/core/AM_MenuActions.h"
+#include "AM_View/core/AM_ViewMan.h"
+
+namespace {
+
+constexpr std::string_view deleteAllPaneRecord = "deleteAllPane";
+constexpr std::string_view masterTableRecord = "masterTable";
+
+}  // namespace
+
+AM_Properties AM_View_AbstractTableControl::tableProperties() {
+    return {
+        {"headerFontSize", headerFontSize_, 0, 50, 10, 1},
+        {"maxDisplayedRows", maxDisplayedRows_, 1, 70, 15},
+        {"gapYRow", gapYRow_, 1, 50, defaultRowGap_, 1},
+        {"gapXColumn", gapXColumn_, 1, 50, 10, 1},
+        {"rowHeightFactor", rowHeightFactor_, 1, 10, 1.2f, 0.1f},
+        {"headerOffsetY", headerOffsetY_, 0, 200, 10, 1},
+        {"offsetYToolbar", offsetYToolbar_, 0, 200, 20, 1},
+        {"offsetXRowIndex", offsetXRowIndex_, 1, 200, 10, 1},
+        {"widthScrollbar", widthScrollbar_, 1, 200, 10, 1},
+        {"offsetXScrollbar", offsetXScrollbar_, 0, 200, 0, 1},
+    };
+}
+
+AM_Properties AM_View_AbstractTableControl::getPropertyDescriptions() {
+    AM_Properties properties = AM_FontControl::getPropertyDescriptions() + tableProperties();
+    for (const auto& column : columns_)
+        properties = std::move(properties) + column->getPropertyDescriptions();
+    for (const auto& button : buttons_)
+        properties = std::move(properties) + button->getPropertyDescriptions();
+    return properties;
+}
+
+void AM_View_AbstractTableControl::setProperty(std::string_view name, int id,
+                                               std::string_view value) {
+    if (name == deleteAllPaneRecord) {
+        if (AM_ViewControl* pane = findWantedControl(*this, name, value))
+            deleteAllPane_ = pane;
+    } else if (name == masterTableRecord) {
+        AM_ViewControl* control = findWantedControl(*this, name, value);
+        if (auto* master = dynamic_cast<AM_View_AbstractTableControl*>(control))
+            setMasterTable(*master);
+    }
+    TableFontControl::setProperty(name, id, value);
+}
+
+void AM_View_AbstractTableControl::outputProperties(std::ostream& script) {
+    TableFontControl::outputProperties(script);
+    if (deleteAllPane_ && !deleteAllPane_->isDisposed())
+        writeProperty(script, deleteAllPaneRecord, 1, deleteAllPane_->getName());
+    if (const AM_ViewControl* master = getMasterTable())
+        writeProperty(script, masterTableRecord, 1, master->getName());
+}
+
+void AM_View_AbstractTableControl::buildEditMenu() {
+    TableFontControl::buildEditMenu();
+    viewMan().addMenuSeparator();
+    addDeleteAllPaneMenu();
+    viewMan().addMenuSeparator();
+    addMasterTableMenu();
+    viewMan().addMenuSeparator();
+}
+
+void AM_View_AbstractTableControl::addDeleteAllPaneMenu() {
+    const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
+    viewMan().getRootControl()->forEachControl([&](AM_ViewControl& control) {
+        if (control.isPane() && !isInside(control))
+            addMenuAction(
+                *this, control.getName(),
+                [this, pane = AM_ControlRef<>(&control)] { deleteAllPane_ = pane; },
+                AM_Menu::checkMark(&control == deleteAllPane_), menu);
+    });
+}
+
+void AM_View_AbstractTableControl::addMasterTableMenu() {
+    const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Master Table");
+    std::vector<AM_ViewControl*> tables;
+    viewMan().getRootControl()->collectControlsOfType(getTypeName(), tables);
+    std::erase(tables, this);
+    for (AM_ViewControl* table : tables) {
+        const auto link = [this, master = AM_ControlRef<>(table)] {
+            if (master)
+                setMasterTable(static_cast<AM_View_AbstractTableControl&>(*master));
+        };
+        addMenuAction(*this, table->getName(), link, AM_Menu::checkMark(table == getMasterTable()),
+                      menu);
+    }
+}

@@ -1,0 +1,90 @@
+#include "AM_View/panes/AM_AppearanceMenu.h"
+
+#include "AM_STD/AM_Text.h"
+#include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewNames.h"
+#include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/dialogs/AM_Menu.h"
+
+namespace {
+
+constexpr int fullSizePosition = AM_ViewNames::positionOf(AM_EditorPreferences::sizeNames, "100%");
+constexpr float sizesPerUnit = 10.0f;
+
+void setCoreParameter(AM_ViewMan& viewMan, std::string_view name, const AM_PortValue& value) {
+    AM_View_Interface& engine = viewMan.getViewInterface();
+    if (const ParamInfo* parameter = engine.findParameterByName("PCore", name))
+        engine.view_setParameter(static_cast<int>(parameter->ParamID), value);
+}
+
+void addSkinEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan, bool offersDefault) {
+    for (int position = 0; position < viewMan.getNumThemes(); ++position) {
+        const AM_Theme* theme = viewMan.getTheme(position);
+        const auto choose = [&viewMan, position, name = theme->name] {
+            viewMan.selectTheme(position);
+            setCoreParameter(viewMan, "GFile", AM_PortValue::text(name));
+        };
+        menu.addAction(theme->name, AM_Menu::verbatim, choose)
+            .setChecked(theme == viewMan.findThemeByPath());
+    }
+    menu.addSeparator();
+    if (offersDefault)
+        menu.addAction("make default", [&viewMan] { viewMan.makeDefault(); });
+    menu.addSeparator();
+}
+
+void addSizeEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan,
+                    const AM_AppearanceMenuOptions& options) {
+    const std::optional<vec2> screen =
+        options.disablesOversizes ? viewMan.getScreenSize() : std::nullopt;
+    for (int position = 0; position < options.numSizes; ++position) {
+        const auto steps = static_cast<float>(position - fullSizePosition);
+        const float scale = (steps + sizesPerUnit) / sizesPerUnit;
+        const vec2 size =
+            viewMan.getRootControl()->getBounds().size() * (steps + sizesPerUnit) / sizesPerUnit;
+        const auto choose = [&viewMan, steps, scale] {
+            setCoreParameter(viewMan, "GScale", steps);
+            setCoreParameter(viewMan, "GScSet", 1.0f);
+            viewMan.setScale(scale);
+        };
+        menu.addAction(
+                AM_STD::toText("%s - %d x %d", AM_EditorPreferences::sizeNames[position].text,
+                               AM_PixelRect::truncate(size.x), AM_PixelRect::truncate(size.y)),
+                AM_Menu::verbatim, choose)
+            .setChecked(scale == viewMan.getScale())
+            .setEnabled(!screen || (size.x < screen->x && size.y < screen->y));
+    }
+}
+
+void addPictureEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan) {
+    static constexpr const PreferenceDescriptor& smooth = AM_EditorPreferences::textAntialiasing;
+    const bool isSmooth = viewMan.getDefaultString(smooth.section, smooth.key, smooth.id,
+                                                   smooth.defaultValue, smooth.type) == "YES";
+    const auto toggle = [&viewMan, isSmooth] {
+        viewMan.setPreference(smooth.section, smooth.key, isSmooth ? "NO" : "YES", smooth.id,
+                              smooth.type);
+        viewMan.invalidateRect();
+    };
+    menu.addSeparator();
+    menu.addAction("Text Antialiasing", toggle).setChecked(isSmooth);
+
+    AM_Menu::Menu& gammas = menu.addSubMenu("Gamma", AM_Menu::translated);
+    for (int level = 0; level < std::ssize(AM_EditorPreferences::gammaNames); ++level)
+        gammas
+            .addAction(AM_EditorPreferences::gammaNames[level].text, AM_Menu::verbatim,
+                       [&viewMan, level] { viewMan.setGraphicsGamma(level); })
+            .setChecked(level == viewMan.getGraphicsGamma());
+}
+
+}  // namespace
+
+void showAppearanceMenu(AM_ViewMan& viewMan, vec2 point, const AM_AppearanceMenuOptions& options) {
+    AM_Menu::Menu menu(&viewMan.getLocale());
+    if (viewMan.getNumThemes() >= options.fewestSkins)
+        addSkinEntries(menu, viewMan, options.offersPreferences);
+    addSizeEntries(menu, viewMan, options);
+    if (options.offersPreferences)
+        addPictureEntries(menu, viewMan);
+    viewMan.showMenuAt(point, 0, std::move(menu));
+}

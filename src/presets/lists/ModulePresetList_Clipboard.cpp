@@ -1,0 +1,233 @@
+// Presets and folders to and from the clipboard or a drag, with the questions that this brings.
+#include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_STD/AM_TraceFormat.h"
+#include "AM_View/transfer/AM_Materialization.h"
+#include "presets/folders/PresetDrop.h"
+#include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetTransferPlan.h"
+
+#include <deque>
+#include <set>
+
+namespace {
+
+using AM_Clipboard::Type;
+
+struct TransferTexts {
+    std::string_view title;
+    std::string_view titleForSome;
+    std::string_view oneFailed;
+    std::string_view severalFailed;
+};
+constexpr TransferTexts copyTexts = {"Can not Copy!", "Can not Copy all Files!",
+                                     "'{path}' could not be copied.",
+                                     "{count} items could not be copied."};
+constexpr TransferTexts moveTexts = {"Can not Move!", "Can not Move all Files!",
+                                     "'{path}' could not be moved.",
+                                     "{count} items could not be moved."};
+
+AM_Clipboard::Query transferQuery(const ModulePresetList& list, bool withPacked) {
+    AM_Clipboard::Query query = {AM_Clipboard::Kind::file, list.getAcceptedClipboardQuery()};
+    query.types.push_back(Type::folder);
+    if (withPacked)
+        query.types.push_back(Type::packedFolder);
+    return query;
+}
+
+// Turns the items of a clipboard into the entries of a plan, and keeps their temporary files.
+class TransferSources {
+public:
+    TransferSources(ModulePresetList& list, PresetTransferPlan& plan) : list_(list), plan_(plan) {}
+
+    void add(const AM_Clipboard::Clipboard::Match& match, bool moves) {
+        const auto& [item, representation] = match;
+        const bool isPacked = representation->type == Type::packedFolder;
+        if (moves && representation->isPromised())
+            return AM_STD::traceText(
+                "ERROR[ModulePresetList::moveFromClipboard]: Can not move promised files.");
+        if (PresetFolder* folder = isPacked ? nullptr : findPromisedFolder(*item, list_))
+            return plan_.addDatabaseFolder(*folder);
+
+        auto path = temporaries_.emplace_back(*item, representation->type, false).materialize();
+        if (path && isPacked)
+            path = unpack(*path);
+        const AM_Clipboard::Error error =
+            path ? classify(*item, *path) : AM_Clipboard::Error::incompatible;
+        if (error != AM_Clipboard::Error::none)
+            errors_.insert(error);
+        else
+            plan_.collectPresetPaths(isPacked ? AM_FilesystemSupport::list(*path, true, true)
+                                              : std::vector{*path});
+    }
+
+    // Empty when all items fit.
+    std::string_view describeMisfits() const {
+        using enum AM_Clipboard::Error;
+        if (errors_.empty())
+            return {};
+        if (errors_.contains(incompatible))
+            return "Contains incompatible files.";
+        if (errors_.size() > 1)
+            return "Contains incompatible product or modules files.";
+        return errors_.contains(otherProduct) ? "Contains incompatible product files."
+                                              : "Contains incompatible module files.";
+    }
+
+private:
+    std::optional<std::filesystem::path> unpack(const std::filesystem::path& archive) {
+        const auto item = AM_Clipboard::Item::fromPath(archive, Type::packedFolder);
+        return temporaries_.emplace_back(item, Type::packedFolder, true).materialize();
+    }
+
+    AM_Clipboard::Error classify(const AM_Clipboard::Item& item,
+                                 const std::filesystem::path& path) const {
+        if (hasIdentification(item))
+            return item.checkCompatibility(list_.getIdentity());
+        return static_cast<AM_Clipboard::Error>(AM_Parser::classifyPath(
+            path, list_.getProductNames().subProduct, list_.getShortTypeName()));
+    }
+
+    ModulePresetList& list_;
+    PresetTransferPlan& plan_;
+    std::deque<AM_Clipboard::Materialization> temporaries_;
+    std::set<AM_Clipboard::Error> errors_;
+};
+
+// Nothing when the user cancels.
+std::optional<PresetTransferPlan::Choice> askAboutConflicts(
+    const PresetPrompts& prompts, const std::vector<PresetTransferEntry>& conflicts,
+    const PresetFolder& target) {
+    if (conflicts.empty())
+        return PresetTransferPlan::Choice::keepBoth;
+    struct Words {
+        const char *one, *several, *severalInTitle;
+    };
+    const auto files =
+        std::ranges::count(conflicts, PresetTransferEntry::Kind::file, &PresetTransferEntry::kind);
+    const Words words = files == std::ssize(conflicts) ? Words{"Preset", "presets", "Presets"}
+                        : files == 0                   ? Words{"Folder", "folders", "Folders"}
+                                                       : Words{"", "items", "Items"};
+    const bool isOne = conflicts.size() == 1;
+    const std::string answer =
+        prompts.ask(prompts.text(isOne ? "{type} exists error!" : "{type} exist error!",
+                                 {{"type", isOne ? words.one : words.severalInTitle}}),
+                    prompts.text(isOne ? "{type} '{filename}' already exists at '{folder}'."
+                                       : "{count} {type} already exist at '{folder}'.",
+                                 {{"type", isOne ? words.one : words.several},
+                                  {"count", std::to_string(conflicts.size())},
+                                  {"filename", conflicts.front().target.filename().native()},
+                                  {"folder", target.getDBPath().withForwardSlashes()}}),
+                    {"Replace", "Keep Both", "Cancel"});
+    if (answer == "Replace")
+        return PresetTransferPlan::Choice::replace;
+    return answer == "Keep Both" ? std::optional(PresetTransferPlan::Choice::keepBoth)
+                                 : std::nullopt;
+}
+
+}  // namespace
+
+ModulePresetList::PasteInfo ModulePresetList::canPasteFromClipboard(
+    PresetFolder& target, AM_Clipboard::Clipboard& clipboard) const {
+    const PresetFileFolder* folder = target.asFileFolder();
+    PasteInfo info;
+    if (!folder || !canWrite())
+        return info;
+    const AM_Clipboard::ListIdentity identity = getIdentity();
+    std::size_t movable = 0;
+    for (const auto& [item, representation] : clipboard.findAll(transferQuery(*this, true))) {
+        if (hasIdentification(*item) &&
+            item->checkCompatibility(identity) != AM_Clipboard::Error::none)
+            break;
+        ++info.count;
+        const Path* path = representation->path();
+        if (representation->type == Type::packedFolder) {
+            ++info.packedCount;
+        } else if (path && PresetFiles::isSameItem(*path, folder->getPath())) {
+            ++info.targetCount;
+        } else if (path && PresetFiles::isSameItem(path->parent_path(), folder->getPath())) {
+            ++info.inTargetCount;
+        } else if (path) {
+            ++movable;
+            info.sameRootCount +=
+                AM_FilesystemSupport::pathsOnSameVolume(*path, folder->getPath()).value_or(false);
+        }
+    }
+    if (info.packedCount > 0)
+        info.operations |= AM_Clipboard::Operation::unpack;
+    if (info.packedCount < info.count)
+        info.operations |= AM_Clipboard::Operation::copy;
+    if (movable > 0 && movable == info.count)
+        info.operations |= AM_Clipboard::Operation::move;
+    return info;
+}
+
+ModulePresetList::Paths ModulePresetList::copyFromClipboard(PresetFolder& target,
+                                                            AM_Clipboard::Clipboard& clipboard) {
+    return transfer(target, clipboard, false);
+}
+
+ModulePresetList::Paths ModulePresetList::moveFromClipboard(PresetFolder& target,
+                                                            AM_Clipboard::Clipboard& clipboard) {
+    return transfer(target, clipboard, true);
+}
+
+ModulePresetList::Paths ModulePresetList::transfer(PresetFolder& target,
+                                                   AM_Clipboard::Clipboard& clipboard, bool moves) {
+    if (!target.asFileFolder() || !canWrite())
+        return {};
+    PresetTransferPlan plan(*this, target.asFileFolder()->getPath());
+    TransferSources sources(*this, plan);
+    // The drag may be over, and its content gone, when the user has answered.
+    const auto matches = clipboard.findAll(transferQuery(*this, !moves));
+    const bool leavesItems = matches.size() < clipboard.items().size();
+    for (const auto& match : matches)
+        sources.add(match, moves);
+
+    const auto choice = askAboutConflicts(prompts_, plan.getConflicts(), target);
+    if (!choice)
+        return {};
+    moves ? plan.movePlan(*choice) : plan.copyPlan(*choice);
+    plan.hasFolders() ? notifyDirectoriesChanged() : notifyChanged();
+
+    const TransferTexts& texts = moves ? moveTexts : copyTexts;
+    const Paths results = plan.getResults();
+    if (const Paths failed = plan.getFailedPaths(); !failed.empty())
+        prompts_.tellError(texts.title,
+                           prompts_.text(failed.size() == 1 ? texts.oneFailed : texts.severalFailed,
+                                         {{"path", failed.front().stem().native()},
+                                          {"count", std::to_string(failed.size())}}));
+    if (const std::string_view misfits = sources.describeMisfits(); !misfits.empty())
+        prompts_.tell(leavesItems ? texts.titleForSome : texts.title, prompts_.text(misfits));
+    if (PresetFolder* moved = moves && !results.empty() ? findFileFolder(results.back()) : nullptr)
+        showFolder(*moved);
+    return results;
+}
+
+void ModulePresetList::copyToClipboard(const Paths& files,
+                                       AM_Clipboard::Clipboard& clipboard) const {
+    const AM_Clipboard::ListIdentity identity = getIdentity();
+    for (const Path& file : files) {
+        const std::optional<Type> format =
+            isMainList() ? AM_Clipboard::detectFileType(file, Type::patch) : std::nullopt;
+        clipboard.addItem(AM_Clipboard::Item::fromPath(file, format.value_or(identity.itemType)))
+            .addCompatibilityInfo(identity);
+    }
+}
+
+void ModulePresetList::reportDropProblems(const Paths& files) const {
+    using enum AM_Parser::Compatibility;
+    for (const Path& file : files) {
+        const auto code =
+            AM_Parser::scanFileType(file, getProductNames().subProduct, getTypeName()).code;
+        if (code == Compatible || code == OtherKind)
+            continue;
+        return prompts_.tell(
+            "Drag & Drop Error",
+            prompts_.text(
+                code == OtherProduct    ? "Presets in drag are designed for a different product."
+                : code == OtherModule   ? "Presets in drag are designed for a different module."
+                : code == NotAccessible ? "Files can't be accessed."
+                                        : "Files of unknown format."));
+    }
+}

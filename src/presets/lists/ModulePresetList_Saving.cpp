@@ -1,0 +1,326 @@
+// Saves sounds and module presets, and converts presets by loading and saving them.
+#include "AM_Files/AM_String.h"
+#include "AM_STD/AM_TraceFormat.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_View_Interface.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "Platform/AM_Platform.h"
+#include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetFiles.h"
+#include "soundsets/nks/NKS_File.h"
+#include "soundsets/nks/NKS_PresetConverter.h"
+
+namespace {
+
+constexpr std::string_view nativeExtension = ".qpf";
+constexpr std::string_view savingFailed = "Saving preset failed!";
+
+// Whether the old file is backed up first; nothing when the user cancels.
+std::optional<bool> askOverwrite(const PresetPrompts& prompts, const std::filesystem::path& file) {
+    if (!PresetFiles::isPresent(file))
+        return false;
+    const std::string answer =
+        prompts.ask(prompts.text("File already exists"),
+                    prompts.text("There is already a preset file with the same name. You can "
+                                 "overwrite the existing file or create a backup first."),
+                    {"Overwrite", "Cancel", "Backup and Save"});
+    if (answer == "Overwrite" || answer == "Backup and Save")
+        return answer != "Overwrite";
+    return std::nullopt;
+}
+
+struct Conversion {
+    PresetListItem::Data preset;
+    std::filesystem::path target;
+
+    bool overwrites() const { return PresetFiles::isPresent(target); }
+};
+
+// Leaves out what the user wants to skip; all, when he cancels.
+void askAboutExistingTargets(const PresetPrompts& prompts, std::vector<Conversion>& conversions) {
+    const auto existing = std::ranges::count_if(conversions, &Conversion::overwrites);
+    if (existing == 0)
+        return;
+    const std::filesystem::path& first =
+        std::ranges::find_if(conversions, &Conversion::overwrites)->target;
+    const std::string file = first.filename(), folder = first.parent_path();
+    const std::string count = std::to_string(existing), total = std::to_string(conversions.size());
+    const PresetPrompts::Placeholders names = {
+        {"filename", file}, {"parentPath", folder}, {"count", count}, {"type", total}};
+    std::vector<std::string> buttons = {"Replace", "Skip", "Cancel"};
+    if (existing == std::ssize(conversions))
+        std::erase(buttons, "Skip");
+
+    const bool isOne = existing == 1;
+    const std::string answer = prompts.ask(
+        prompts.text(isOne ? "{filename} already exists" : "{count} presets already exist", names),
+        prompts.text(isOne ? "Preset '{filename}' already exists at '{parentPath}'"
+                           : "{count} of {type} presets already exist",
+                     names),
+        buttons);
+    if (answer == "Skip")
+        std::erase_if(conversions, std::mem_fn(&Conversion::overwrites));
+    else if (answer != "Replace")
+        conversions.clear();
+}
+
+void tellOfNksConversion(const ModulePresetList& list, std::size_t converted) {
+    list.prompts().tell(
+        "Preset Conversion",
+        list.prompts().text(
+            converted == 1
+                ? "A preset was saved as {presetType}. Please go to preferences page in your NKS "
+                  "host and rescan the {pluginName} factory preset directory."
+                : "{presetCount} presets were saved as {presetType}. Please go to preferences page "
+                  "in your NKS host and rescan the {pluginName} factory preset directory.",
+            {{"presetCount", std::to_string(converted)},
+             {"presetType", list.getSaveExtension()},
+             {"pluginName", list.getProductNames().subProduct}}));
+}
+
+}  // namespace
+
+PresetFileFolder* ModulePresetList::getSaveFolder() const {
+    PresetFileFolder* user = findDomainFolder(AM_Presets::userRootName);
+    const bool mustBeUsers = user && !savesInPlace_ &&
+                             preferences_.get(AM_Presets::Preferences::alwaysSaveIntoUserFolder);
+    for (const DbPath& path : {displayedFolderPath_, current_.folder, displayRootPath_,
+                               DbPath(AM_Presets::userRootName), DbPath(AM_Presets::localRootName)})
+        if (PresetFileFolder* folder = findFileFolder(path); folder && folder->exists())
+            return mustBeUsers && !folder->isWithin(*user) ? user : folder;
+    return nullptr;
+}
+
+std::string ModulePresetList::proposeSaveName(std::string_view wanted) const {
+    std::string name(!wanted.empty()        ? wanted
+                     : !folderName_.empty() ? folderName_
+                                            : std::string_view("..."));
+    const PresetFileFolder* folder = getSaveFolder();
+    if (!folder || savesInPlace_ || !preferences_.get(AM_Presets::Preferences::generationalSave))
+        return name;
+    const Path file = AM_STD::makeFilePath(folder->getPath(), name,
+                                           current_.extension.starts_with('.')
+                                               ? std::string_view(current_.extension)
+                                               : nativeExtension);
+    if (!AM_STD::isValidFileName(name) || !PresetFiles::isPresent(file))
+        return name;
+    return PresetFiles::makeFreePath(file, getMaxNameLength(), false).stem();
+}
+
+std::string ModulePresetList::getSaveExtension() const {
+    switch (viewInterface().getPresetFormat()) {
+        case AM_PresetFormat::host:
+            return std::string(".") + viewInterface().getPresetExtension();
+        case AM_PresetFormat::nks:
+            return viewMan_.getProcessDescription().isInstrument ? ".nksf" : ".nksfx";
+        case AM_PresetFormat::rackExtension:
+            return ".repatch";
+        default:
+            return std::string(nativeExtension);
+    }
+}
+
+// NKS presets go to the folder in which NKS hosts look.
+std::optional<ModulePresetList::Path> ModulePresetList::makeSaveFileName(
+    std::string_view name, const Path& directory) const {
+    if (viewInterface().getPresetFormat() != AM_PresetFormat::nks)
+        return AM_STD::makeFilePath(directory, name, getSaveExtension());
+    const auto folder = SFindDirectory(FolderKind::nks, FolderDomain::common, getProductNames());
+    if (folder && AM_Platform::canWrite(*folder))
+        return AM_STD::makeFilePath(*folder, name, getSaveExtension());
+    AM_STD::traceFormat("No permission to save in nks preset directory: '{}'", folder.value_or(""));
+    prompts_.tellError("Error", prompts_.text("Can't access NKS directory"));
+    return std::nullopt;
+}
+
+bool ModulePresetList::saveWithName(std::string_view name, bool keepSelection,
+                                    PresetFileFolder* folder) {
+    if (isMainList())
+        return savePatch(name, {.quiet = true, .keepSelection = keepSelection, .folder = folder});
+    return getKind() == PresetListKind::module && saveModulePreset(name);
+}
+
+bool ModulePresetList::savePatch(std::string_view name, SaveOptions options) {
+    PresetFileFolder* folder = options.folder ? options.folder : getSaveFolder();
+    if (!folder)
+        prompts_.tellFileError(savingFailed);
+    if (!folder || !prompts_.checkName(savingFailed, name))
+        return false;
+    const std::optional<Path> file = makeSaveFileName(AM_STD::trim(name), folder->getPath());
+    if (!file)
+        return false;
+    // A namesake in another folder, such as the user's own beside a factory sound, is other work.
+    const bool isCurrentPreset = folder->getDBPath() == current_.folder &&
+                                 file->filename() == current_.name + current_.extension;
+    const std::optional<bool> keepsBackup =
+        options.quiet && isCurrentPreset ? false : askOverwrite(prompts_, *file);
+    if (!keepsBackup || !writePatch(*file, folder->getDBPath(), *keepsBackup))
+        return false;
+
+    notifyFilesChanged();
+    if (!options.keepSelection && !findCurrentPresetInList().item &&
+        folder->getDBPath().isWithin(displayRootPath_) &&
+        folder->getDBPath() != displayedFolderPath_) {
+        showFolder(*folder);
+        post(AM_Message_ShowInBrowser, this);
+    }
+    if (!options.keepSelection)
+        selectCurrentPreset();
+    notifySelectionChanged();
+    notifyCurrentPreset(false);
+    return true;
+}
+
+// The file holds its own name and folder, so they are set first, and taken back after a failure.
+bool ModulePresetList::writePatch(const Path& file, const DbPath& folder, bool keepsBackup) {
+    const CurrentPreset before = current_;
+    const std::string fileBefore = getCoreText("PFile"), folderBefore = getCoreText("PFold");
+    if (viewInterface().getPresetFormat() != AM_PresetFormat::rackExtension)
+        current_ = {file.stem(), file.extension(), folder};
+    sendCurrentPresetToAudioMan(folder);
+
+    const ParamInfo* leavesOutInstance = viewInterface().findParameterByName("PCore", "0Instnc");
+    const auto setLeavesOutInstance = [&](float value) {
+        if (leavesOutInstance)
+            viewInterface().view_setParameter(static_cast<int>(leavesOutInstance->ParamID), value);
+    };
+    setLeavesOutInstance(1.0f);
+    const std::string bytes = makePatchBytes(file.stem());
+    setLeavesOutInstance(0.0f);
+
+    if (!writePresetFile(file, bytes, keepsBackup)) {
+        current_ = before;
+        setCoreText("PFile", fileBefore);
+        setCoreText("PFold", folderBefore);
+        return false;
+    }
+    isCurrentLocated_ = true;
+    if (database_)
+        database_->addPresetFile(file);
+    return true;
+}
+
+std::string ModulePresetList::makePatchBytes(const std::string& name) {
+    const AM_PresetFormat format = viewInterface().getPresetFormat();
+    if (format == AM_PresetFormat::rackExtension)
+        return viewInterface().getRackExtensionPatch();
+    if (format == AM_PresetFormat::nks)
+        return withoutCoreTexts({"PFold", "DFold"}, [&] { return makeNksPreset(name); });
+    if (getSaveExtension() != nativeExtension)
+        return withoutCoreTexts({"MetaA", "MetaD", "MetaH", "MetaB", "MetaCat", "MetaF", "MetaCha"},
+                                [&] { return viewInterface().makeProgramFileImage(); });
+    return viewInterface().getModuleStateInfo();
+}
+
+std::string ModulePresetList::withoutCoreTexts(std::initializer_list<std::string_view> parameters,
+                                               const std::function<std::string()>& make) {
+    std::vector<std::pair<std::string_view, std::string>> kept;
+    for (const std::string_view parameter : parameters) {
+        kept.emplace_back(parameter, getCoreText(parameter));
+        setCoreText(parameter, "");
+    }
+    std::string bytes = make();
+    for (const auto& [parameter, text] : kept)
+        setCoreText(parameter, text);
+    return bytes;
+}
+
+std::string ModulePresetList::makeNksPreset(const std::string& name) {
+    const ProcessDescription& product = viewMan_.getProcessDescription();
+    const AM_Tags::Description noTags;
+    const AM_Tags::Description& tags = getTagDescription() ? *getTagDescription() : noTags;
+    const std::string state = viewInterface().getModuleStateInfo();
+    try {
+        NKS_Data data;
+        data.pluginInfo.vstMagic = static_cast<std::int32_t>(viewInterface().getPluginId());
+        const NKS_PresetConverter::PresetInfo info{name,
+                                                   product.makerName,
+                                                   product.isInstrument ? "INST" : "FX",
+                                                   {product.subProductName}};
+        if (!NKS_PresetConverter::convert(data, info, tags.nksMapping.get(), state, tags))
+            AM_STD::trace("NKS_PresetConverter::convert returned false with Preset %s", name);
+        std::vector<AM_ControllerLayoutPage> layout;
+        viewInterface().createControllerLayout(layout);
+        data.controllerAssignment = ControllerAssignmentChunk(layout);
+        data.state = "#pgm=" + name + '\n' + state;
+        AM_STD::trace("saving nks preset %s", name);
+        return NKS_File::write(data);
+    } catch (const std::exception& error) {
+        AM_STD::trace("Error while trying to write nks file! %s\n", error.what());
+        return {};
+    }
+}
+
+bool ModulePresetList::writePresetFile(const Path& file, const std::string& bytes,
+                                       bool keepsBackup) {
+    if (bytes.empty())
+        AM_STD::traceFormat("ERROR: state of plugin empty on saving '{}'.", file);
+    else if (keepsBackup && !PresetFiles::copyToBackup(file))
+        AM_STD::traceFormat("ERROR: could not back up '{}'.", file);
+    else if (!AM_Platform::writeFileSafely(file, bytes))
+        AM_STD::traceFormat("ERROR: could not open state info file '{}' for writing.", file);
+    else
+        return true;
+    prompts_.tellFileError(savingFailed);
+    return false;
+}
+
+bool ModulePresetList::saveModulePreset(std::string_view name) {
+    const PresetFileFolder* folder = findFileFolder(displayedFolderPath_);
+    if (!folder) {
+        AM_STD::traceText("Error can't save module preset: no target folder selected.");
+        prompts_.tellFileError(savingFailed);
+        return false;
+    }
+    if (!prompts_.checkName("Saving module preset failed!", name))
+        return false;
+    const Path file = AM_STD::makeFilePath(folder->getPath(), AM_STD::trim(name), nativeExtension);
+    const std::optional<bool> keepsBackup = askOverwrite(prompts_, file);
+    if (!keepsBackup ||
+        !writePresetFile(file, viewInterface().getModuleStateInfo(getModuleName()), *keepsBackup))
+        return false;
+
+    notifyFilesChanged();
+    if (const ParamInfo* info =
+            nameParameter_ ? viewInterface().getParamInfo(static_cast<int>(*nameParameter_))
+                           : nullptr)
+        viewInterface().setStringParameter(*info, file.stem().native());
+    showAsCurrent({file.stem(), file.extension(), folder->getDBPath()});
+    return true;
+}
+
+void ModulePresetList::convertPresets(const Records& presets) {
+    std::vector<Conversion> conversions;
+    for (const PresetListItem::Data& preset : presets) {
+        const std::optional<Path> target = makeSaveFileName(preset.name, preset.directory);
+        if (!target)
+            return;
+        conversions.push_back({preset, *target});
+    }
+    askAboutExistingTargets(prompts_, conversions);
+    if (conversions.empty() || !isMainList())
+        return;
+
+    const RestorePoint before = {current_, viewInterface().getModuleStateInfo()};
+    std::size_t converted = 0;
+    std::size_t unread = 0;
+    for (const auto& [preset, target] : conversions) {
+        if (!loadFile(preset.getPath(), Failures::quiet))
+            ++unread;
+        else if (writePatch(target, preset.folderDBPath, false))
+            ++converted;
+        else
+            break;  // the user has been told, and the rest would fail likewise
+    }
+    viewInterface().setModuleStateInfo(before.state);
+    current_ = before.preset;
+    notifyFilesChanged();
+    notifyCurrentPreset(false);
+
+    if (unread > 0)
+        prompts_.tellError("Preset Conversion",
+                           prompts_.text("{count} of the presets could not be read.",
+                                         {{"count", std::to_string(unread)}}));
+    if (converted > 0 && viewInterface().getPresetFormat() == AM_PresetFormat::nks)
+        tellOfNksConversion(*this, converted);
+}

@@ -1,0 +1,203 @@
+// Copies, moves, backups and rewritten headers.
+#include "presets/lists/PresetFiles.h"
+
+#include "AM_Files/AM_FileView.h"
+#include "AM_Files/AM_String.h"
+#include "AM_STD/AM_TraceFormat.h"
+#include "AudioModulesFrame/formats/AM_PresetMeta.h"
+#include "Platform/AM_Platform.h"
+#include "presets/basics/PresetFileKind.h"
+
+#include <algorithm>
+#include <set>
+
+namespace PresetFiles {
+
+namespace {
+
+void collectFilesAt(const Path& item, std::set<Path>& seenFolders, Paths& files) {
+    std::error_code error;
+    if (is_regular_file(item, error))
+        return files.push_back(item);
+    if (!isDirectory(item) || !seenFolders.insert(canonical(item, error)).second)
+        return;
+    for (std::filesystem::directory_iterator entry(item, error), end; !error && entry != end;
+         entry.increment(error))
+        collectFilesAt(entry->path(), seenFolders, files);
+}
+
+// What follows a meta block at the very start of the text.
+std::string_view bodyBehindMeta(std::string_view text, const PresetMetaBlock& block) {
+    if (!text.starts_with("/*@Meta") && !text.starts_with("/*@meta"))
+        return text;
+    std::string_view body = block.body;
+    if (const std::size_t end = text.find("*/"); body.size() == text.size() && end != text.npos)
+        body.remove_prefix(end + 2);  // a block without any known key
+    for (const char lineEnd : {'\r', '\n'})
+        body.remove_prefix(body.starts_with(lineEnd));
+    return body;
+}
+
+std::string makeMetaBlock(const AM_Presets::PresetMeta& meta,
+                          const AM_Tags::Description& description, const PresetMetaBlock& old) {
+    std::string block = "/*@Meta\n\n";
+    const auto add = [&](std::string_view key, const std::string& value) {
+        if (!value.empty())
+            block += fmt::format("{}:\n'{}'\n\n", key, value);
+    };
+    add("Bank", escapeMetaText(meta.bank));
+    add("Author", escapeMetaText(meta.author));
+    add("Description", escapeMetaText(meta.desc));
+    add("Usage", escapeMetaText(meta.use));
+    for (const AM_Tags::TagGroup& group : description.groups)
+        if (!group.parentID)
+            add(group.name, *listTags(group.name, meta, description));
+    // While the tag definition is missing or broken, the database knows nothing of the file's tags.
+    for (const auto& [key, text] : {std::pair{AM_Tags::categoriesGroupName, MetaText::categories},
+                                    {AM_Tags::featuresGroupName, MetaText::features},
+                                    {AM_Tags::characterGroupName, MetaText::character}})
+        if (!description.findGroupByName(key))
+            add(key, old.texts[static_cast<std::size_t>(text)].value_or(""));
+    return block + "*/\n";
+}
+
+}  // namespace
+
+bool isNativePresetFile(const Path& file) {
+    return file.extension() == ".qpf" && AM_Presets::isOrdinaryFileName(file);
+}
+
+bool isPresent(const Path& item) {
+    std::error_code ignored;
+    return exists(symlink_status(item, ignored));
+}
+
+bool isDirectory(const Path& item) {
+    std::error_code ignored;
+    return is_directory(item, ignored);
+}
+
+bool isSameItem(const Path& a, const Path& b) {
+    std::error_code ignored;
+    return equivalent(a, b, ignored);
+}
+
+bool isTakenByAnother(const Path& target, const Path& item) {
+    std::error_code ignored;
+    return isPresent(target) &&
+           (!isSameItem(target, item) || is_symlink(item, ignored) != is_symlink(target, ignored));
+}
+
+bool liesWithin(const Path& item, const Path& folder) {
+    std::error_code error;
+    const Path inner = weakly_canonical(item, error);
+    const Path outer = canonical(folder, error);
+    return !error && std::ranges::mismatch(outer, inner).in1 == outer.end();
+}
+
+Paths collectFiles(const Paths& items) {
+    std::set<Path> seenFolders;
+    Paths files;
+    for (const Path& item : items)
+        collectFilesAt(item, seenFolders, files);
+    return files;
+}
+
+std::string makeSafeName(std::string_view text) {
+    constexpr std::size_t longestName = 200;  // leaves room for a count and an extension
+    std::string name(
+        AM_STD::trim(AM_STD::sanitizeFileName(AM_STD::cutAtCharacter(text, longestName))));
+    std::ranges::replace_if(
+        name, [](unsigned char byte) { return byte < ' '; }, ' ');
+    if (name.starts_with('.'))
+        name.front() = '_';
+    return name.empty() ? "folder" : name;
+}
+
+Path makeFreePath(const Path& taken, std::size_t maximumLength, bool isFolder) {
+    if (isFolder)
+        return AM_STD::incrementNameCount(taken.parent_path(), taken.filename().native(),
+                                          AM_STD::anyNameLength, "");
+    return AM_STD::incrementNameCount(taken.parent_path(), taken.stem().native(), maximumLength,
+                                      taken.extension().native());
+}
+
+std::error_code copyItem(const Path& source, const Path& target) {
+    using std::filesystem::copy_options;
+    if (isPresent(target))
+        return std::make_error_code(std::errc::file_exists);
+    const Path unfinished =
+        target.parent_path() / fmt::format(".copy-{}", AM_Platform::nowNanoseconds());
+    std::error_code error;
+    if (isDirectory(source))  // links within are copied as links, so a loop of them has an end
+        copy(source / "", unfinished, copy_options::recursive | copy_options::copy_symlinks, error);
+    else
+        copy_file(source, unfinished, error);
+    if (!error)
+        rename(unfinished, target, error);
+    if (std::error_code ignored; error) {
+        AM_STD::traceFormat("Could not copy {} to {} - {}.", source, target, error);
+        remove_all(unfinished, ignored);
+    }
+    return error;
+}
+
+std::error_code moveItem(const Path& source, const Path& target) {
+    if (isTakenByAnother(target, source))
+        return std::make_error_code(std::errc::file_exists);
+    std::error_code error;
+    rename(source, target, error);
+    if (error == std::errc::cross_device_link && !(error = copyItem(source, target)))
+        remove_all(source, error);
+    if (error)
+        AM_STD::traceFormat("ERROR: Can not move path '{}' to '{}' - {}.", source, target, error);
+    return error;
+}
+
+bool copyToBackup(const Path& file) {
+    const Path backups[] = {file.native() + ".bak", file.native() + ".bak1",
+                            file.native() + ".bak2"};
+    const Path* free = std::ranges::find_if_not(backups, isPresent);
+    const bool beginsAnew = free == std::end(backups);
+    const AM_FileView::Buffer old = AM_FileView::FileMap::open(file);
+    if (!old || !AM_Platform::writeFileSafely(beginsAnew ? backups[0] : *free, old.text())) {
+        AM_STD::traceFormat("ERROR: [moveToBackup()] - could not back up '{}'", file);
+        return false;
+    }
+    if (std::error_code ignored; beginsAnew)
+        for (const Path& stale : std::span(backups).subspan(1))
+            remove(stale, ignored);
+    return true;
+}
+
+void restoreLoneBackup(const Path& file) {
+    if (std::error_code ignored; !isPresent(file))
+        rename(Path(file.native() + ".bkp"), file, ignored);
+}
+
+std::optional<std::string> listTags(std::string_view groupName, const AM_Presets::PresetMeta& meta,
+                                    const AM_Tags::Description& description) {
+    const AM_Tags::TagGroup* group = description.findTagGroup(groupName, std::nullopt);
+    if (!group)
+        return std::nullopt;
+    std::string list;
+    for (const AM_Tags::Tag& tag : description.buildTagEntries(group->tagGroupID, meta.tags))
+        list += list.empty() ? tag.name : ", " + tag.name;
+    return list;
+}
+
+bool rewritePresetMeta(const Path& file, const AM_Presets::PresetMeta& meta,
+                       const AM_Tags::Description& description) {
+    restoreLoneBackup(file);
+    const AM_FileView::Buffer old = AM_FileView::FileMap::open(file);
+    const PresetMetaBlock block = readPresetMeta(old.text());
+    if (old &&
+        AM_Platform::writeFileSafely(
+            file,
+            makeMetaBlock(meta, description, block).append(bodyBehindMeta(old.text(), block))))
+        return true;
+    AM_STD::traceFormat("Error: failed to rewrite preset data: {}", file);
+    return false;
+}
+
+}  // namespace PresetFiles

@@ -1,0 +1,52 @@
+// Work on preset files that leaves each of them whole, whenever the process ends.
+#pragma once
+
+#include "AudioModulesFrame/formats/AM_Parser.h"
+#include "presets/tags/AM_Tags_Description.h"
+
+#include <filesystem>
+#include <system_error>
+
+// Nothing throws.
+namespace PresetFiles {
+
+using Path = std::filesystem::path;
+using Paths = std::vector<Path>;
+
+bool isNativePresetFile(const Path& file);
+bool isPresent(const Path& item);
+bool isDirectory(const Path& item);
+// Both exist and are one, by whatever names.
+bool isSameItem(const Path& a, const Path& b);
+// On a disk that ignores letter case, "pad" may become "Pad" although that name seems taken. A link
+// and what it leads to are two.
+bool isTakenByAnother(const Path& target, const Path& item);
+// The folder itself, or something below it; links are followed.
+bool liesWithin(const Path& item, const Path& folder);
+
+// The files among the items, and all files below the directories among them. No link leads round.
+Paths collectFiles(const Paths& items);
+
+// One element of a path, made of any text.
+std::string makeSafeName(std::string_view text);
+// The path with its count raised until nothing has that name.
+Path makeFreePath(const Path& taken, std::size_t maximumLength, bool isFolder);
+
+// A file or a tree, to a path that is free. It appears there whole or not at all.
+std::error_code copyItem(const Path& source, const Path& target);
+// To another volume, the source goes only when the copy is complete.
+std::error_code moveItem(const Path& source, const Path& target);
+
+// To the first free one of three names; when all are taken, it begins anew.
+bool copyToBackup(const Path& file);
+// Older versions moved a preset aside while they rewrote it, and a crash left it there.
+void restoreLoneBackup(const Path& file);
+
+// A top-level group's tags as a meta block lists them; nothing when there is no such group.
+std::optional<std::string> listTags(std::string_view groupName, const AM_Presets::PresetMeta& meta,
+                                    const AM_Tags::Description& description);
+// Replaces the meta block; the bytes behind it stay as they are.
+bool rewritePresetMeta(const Path& file, const AM_Presets::PresetMeta& meta,
+                       const AM_Tags::Description& description);
+
+}  // namespace PresetFiles

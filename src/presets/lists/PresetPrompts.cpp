@@ -1,0 +1,54 @@
+// The preset lists' message boxes.
+#include "presets/lists/PresetPrompts.h"
+
+#include "AM_Files/AM_String.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/dialogs/AM_MessageBox.h"
+
+namespace {
+
+void deferBox(AM_ViewMan& viewMan, const std::string& title, const std::string& message,
+              AM_Dialog::Icon icon) {
+    viewMan.defer([&viewMan, title, message, icon] {
+        AM_Dialog::messageBox(&viewMan.getLocale(), title, message, AM_Dialog::Button::ok, icon);
+    });
+}
+
+}  // namespace
+
+std::string PresetPrompts::text(std::string_view key, Placeholders placeholders) const {
+    return viewMan_.getLocale().getString(key, placeholders);
+}
+
+void PresetPrompts::tell(std::string_view title, std::string message) const {
+    deferBox(viewMan_, text(title), message, AM_Dialog::Icon::none);
+}
+
+void PresetPrompts::tellError(std::string_view title, std::string message,
+                              Placeholders ofTitle) const {
+    deferBox(viewMan_, text(title, ofTitle), message, AM_Dialog::Icon::error);
+}
+
+void PresetPrompts::tellFileError(std::string_view title, std::error_code error) const {
+    const bool isOfPermissions = !error || error == std::errc::permission_denied ||
+                                 error == std::errc::operation_not_permitted ||
+                                 error == std::errc::read_only_file_system;
+    tellError(title, isOfPermissions ? text("Sorry, this didn't work.\nPlease check your "
+                                            "permissions or contact Tolvane support.")
+                                     : error.message());
+}
+
+bool PresetPrompts::checkName(std::string_view title, std::string_view name) const {
+    if (AM_STD::isPlainFileName(AM_STD::trim(name)))
+        return true;
+    tellError(title, text("The name '{filename}' contains characters that are not allowed.",
+                          {{"filename", name}}));
+    return false;
+}
+
+std::string PresetPrompts::ask(const std::string& title, const std::string& message,
+                               const std::vector<std::string>& buttons) const {
+    const auto pressed = static_cast<std::size_t>(
+        AM_Dialog::showMessageBox(&viewMan_.getLocale(), title, message, buttons));
+    return pressed < buttons.size() ? buttons[pressed] : std::string();
+}

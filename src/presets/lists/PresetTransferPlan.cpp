@@ -1,0 +1,154 @@
+// Carries out the entries of a plan, one by one.
+#include "presets/lists/PresetTransferPlan.h"
+
+#include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetFiles.h"
+
+void PresetTransferPlan::collectPresetPaths(const Paths& sources) {
+    for (const Path& source : sources) {
+        Entry entry;
+        entry.source = AM_Presets::plainAbsolutePath(source);
+        entry.kind = PresetFiles::isDirectory(source) ? Entry::Kind::folder : Entry::Kind::file;
+        add(entry, entry.source.filename());
+    }
+}
+
+void PresetTransferPlan::addDatabaseFolder(PresetFolder& folder) {
+    Entry entry;
+    entry.kind = Entry::Kind::treeFolder;
+    entry.treeFolder = &folder;
+    add(entry, folder.getFileName());
+}
+
+void PresetTransferPlan::add(Entry entry, const Path& name) {
+    entry.target = targetFolder_ / name;
+    if (PresetFiles::isSameItem(entry.source.parent_path(), targetFolder_))
+        entry.state = Entry::State::inPlace;
+    else if (PresetFiles::isPresent(entry.target))
+        entry.state = Entry::State::taken;
+    entries_.push_back(std::move(entry));
+}
+
+std::vector<PresetTransferEntry> PresetTransferPlan::getConflicts() const {
+    std::vector<Entry> conflicts;
+    std::ranges::copy_if(entries_, std::back_inserter(conflicts),
+                         [](const Entry& entry) { return entry.state == Entry::State::taken; });
+    return conflicts;
+}
+
+PresetTransferPlan::Paths PresetTransferPlan::targetsOf(bool Entry::*flag) const {
+    Paths targets;
+    for (const Entry& entry : entries_)
+        if (entry.*flag)
+            targets.push_back(entry.target);
+    return targets;
+}
+
+bool PresetTransferPlan::hasFolders() const {
+    return std::ranges::any_of(entries_,
+                               [](const Entry& entry) { return entry.kind != Entry::Kind::file; });
+}
+
+bool PresetTransferPlan::holdsASource(const Path& target) const {
+    const auto isHeld = [&](const Path& source) { return PresetFiles::liesWithin(source, target); };
+    return std::ranges::any_of(entries_, [&](const Entry& entry) {
+        if (entry.treeFolder)
+            return std::ranges::any_of(entry.treeFolder->getPresetPaths(), isHeld);
+        return PresetFiles::isDirectory(target) && isHeld(entry.source);
+    });
+}
+
+void PresetTransferPlan::run(Choice choice, const std::function<bool(const Entry&)>& transfer) {
+    // All that is replaced goes first, or an entry might replace what an earlier one has brought.
+    for (Entry& entry : entries_) {
+        entry.hasFailed = entry.kind == Entry::Kind::folder &&
+                          PresetFiles::liesWithin(targetFolder_, entry.source);
+        if (!entry.hasFailed && choice == Choice::replace && entry.state == Entry::State::taken &&
+            PresetFiles::isPresent(entry.target))
+            entry.hasFailed = PresetFiles::isSameItem(entry.source, entry.target) ||
+                              holdsASource(entry.target) || !list_.trashItem(entry.target);
+    }
+    // Those whose names are free go first, or a counted name might take one of theirs.
+    for (const bool countsUp : {false, true}) {
+        for (Entry& entry : entries_) {
+            const bool isSkipped = choice == Choice::skip && entry.state == Entry::State::taken;
+            const bool isTaken = PresetFiles::isPresent(entry.target);
+            if (entry.isDone || entry.hasFailed || isSkipped || (isTaken && !countsUp))
+                continue;
+            if (isTaken)
+                entry.target = PresetFiles::makeFreePath(entry.target, list_.getMaxNameLength(),
+                                                         entry.kind != Entry::Kind::file);
+            entry.isDone = transfer(entry);
+            entry.hasFailed = !entry.isDone;
+        }
+    }
+}
+
+void PresetTransferPlan::copyPlan(Choice choice) {
+    run(choice, [this](const Entry& entry) { return copy(entry); });
+    list_.addCopies(copies_);
+}
+
+bool PresetTransferPlan::copy(const Entry& entry) {
+    if (entry.treeFolder)
+        return entry.treeFolder->copyBranchTo(entry.target, copies_);
+    if (PresetFiles::copyItem(entry.source, entry.target))
+        return false;
+    for (const Path& file : PresetFiles::collectFiles({entry.target}))
+        copies_.emplace_back(entry.kind == Entry::Kind::file
+                                 ? entry.source
+                                 : entry.source / file.lexically_relative(entry.target),
+                             file);
+    return true;
+}
+
+void PresetTransferPlan::movePlan(Choice choice) {
+    std::erase_if(entries_,
+                  [](const Entry& entry) { return entry.state == Entry::State::inPlace; });
+    run(choice,
+        [](const Entry& entry) { return !PresetFiles::moveItem(entry.source, entry.target); });
+    const auto moveAllRows = [this] {
+        return std::ranges::all_of(
+            entries_, [this](const Entry& entry) { return !entry.isDone || moveRows(entry); });
+    };
+    // The marks are known by the path, so what the database can't follow goes back.
+    const bool haveRowsMoved = !list_.database_ || list_.database_->changeTogether(moveAllRows);
+    for (Entry& entry : entries_) {
+        if (entry.isDone && !haveRowsMoved && !PresetFiles::moveItem(entry.target, entry.source)) {
+            entry.isDone = false;
+            entry.hasFailed = true;
+        }
+        if (entry.isDone)
+            followMove(entry);
+    }
+}
+
+// Nothing for a file, and for a folder that comes from outside the library.
+std::optional<PresetTransferPlan::TreeMove> PresetTransferPlan::findTreeMove(
+    const Entry& entry) const {
+    const PresetFileFolder* folder = list_.findFileFolder(entry.source);
+    const PresetFileFolder* parent = list_.findFileFolder(targetFolder_);
+    if (!folder || !parent)
+        return std::nullopt;
+    return TreeMove{folder->getDBPath(),
+                    parent->getDBPath().join(entry.target.filename().native())};
+}
+
+// What was in the library keeps its rows and marks; false when it couldn't.
+bool PresetTransferPlan::moveRows(const Entry& entry) {
+    AM_Presets::Database& database = *list_.database_;
+    if (entry.kind == Entry::Kind::file) {
+        const auto known = database.getPresetIDForPath(entry.source);
+        return database.addPresetFile(entry.target, known) || !known;
+    }
+    if (const std::optional<TreeMove> move = findTreeMove(entry))
+        return database.moveFolder(move->from, move->to, false);
+    return database.addPresetsInFolder(entry.target);
+}
+
+void PresetTransferPlan::followMove(const Entry& entry) {
+    if (entry.kind == Entry::Kind::file)
+        list_.followMovedPreset(entry.source, entry.target);
+    else if (const std::optional<TreeMove> move = findTreeMove(entry))
+        list_.followMovedFolder(move->from, move->to);
+}

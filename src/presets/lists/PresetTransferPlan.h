@@ -1,0 +1,63 @@
+// What a paste or a drop will copy or move into a folder, worked out before anything is changed.
+#pragma once
+
+#include "presets/folders/PresetFileFolder.h"
+
+struct PresetTransferEntry {
+    enum class Kind { file = 0, folder = 1, treeFolder = 2 };
+    enum class State { free = 0, taken = 1, inPlace = 2 };  // of the target
+
+    Kind kind = Kind::file;
+    std::filesystem::path source;  // empty for a folder of the tree that mirrors no directory
+    PresetFolder* treeFolder = nullptr;
+    std::filesystem::path target;  // counted up where the name is taken
+    State state = State::free;
+    bool hasFailed = false;
+    bool isDone = false;
+};
+
+// Lives within one handler. Keeps the database in step; telling the lists is the caller's task.
+class PresetTransferPlan {
+public:
+    using Path = std::filesystem::path;
+    using Paths = std::vector<Path>;
+    enum class Choice { replace = 2, keepBoth = 3, skip = 4 };  // for targets that are taken
+
+    PresetTransferPlan(ModulePresetList& list, Path targetFolder)
+        : list_(list), targetFolder_(std::move(targetFolder)) {}
+
+    // An item that lies in the target folder already is copied beside itself, and not moved.
+    void collectPresetPaths(const Paths& sources);
+    void addDatabaseFolder(PresetFolder& folder);
+    std::vector<PresetTransferEntry> getConflicts() const;
+
+    // What is replaced goes to the trash. An entry fails when the trash refuses, when its target
+    // holds one of the sources, and when a folder would go into its own branch.
+    void copyPlan(Choice choice);
+    void movePlan(Choice choice);
+
+    Paths getResults() const { return targetsOf(&PresetTransferEntry::isDone); }
+    Paths getFailedPaths() const { return targetsOf(&PresetTransferEntry::hasFailed); }
+    bool hasFolders() const;
+
+private:
+    using Entry = PresetTransferEntry;
+    struct TreeMove {
+        AM_Presets::DbPath from;
+        AM_Presets::DbPath to;
+    };
+
+    void add(Entry entry, const Path& name);
+    Paths targetsOf(bool Entry::*flag) const;
+    void run(Choice choice, const std::function<bool(const Entry&)>& transfer);
+    bool holdsASource(const Path& target) const;
+    bool copy(const Entry& entry);
+    std::optional<TreeMove> findTreeMove(const Entry& entry) const;
+    bool moveRows(const Entry& entry);
+    void followMove(const Entry& entry);
+
+    ModulePresetList& list_;
+    const Path targetFolder_;
+    std::vector<Entry> entries_;
+    std::vector<std::pair<Path, Path>> copies_;  // each copied file: from, to
+};

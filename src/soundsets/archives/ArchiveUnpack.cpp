@@ -1,0 +1,105 @@
+// Unpacks one archive after the other, with progress and a question before anything is replaced.
+#include "soundsets/archives/ArchiveUnpack.h"
+
+#include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_Files/AM_PersistentThread.h"
+#include "AM_STD/AM_TraceFormat.h"
+
+namespace AM_FileArchive {
+
+namespace {
+
+std::unique_ptr<Reader> openForUnpacking(const path& archive) {
+    std::unique_ptr<Reader> reader = createReader(archive);
+    if (!reader)
+        AM_STD::traceFormat("ERROR: unpack failed, source path '{}' has no reader.", archive);
+    else if (!reader->open(archive))
+        AM_STD::traceFormat("ERROR: unpack failed, source path '{}' could not be loaded.", archive);
+    else
+        return reader;
+    return nullptr;
+}
+
+// Where the trash refuses the old folder, the entries are written into it.
+bool prepareDestination(const path& destination, PackThreadContext& context) {
+    if (isTaken(destination)) {
+        if (!context.mayReplace(destination, "Error", "Folder '{filename}' already exists."))
+            return false;
+        AM_FilesystemSupport::moveToTrash(destination);
+    }
+    std::error_code error;
+    if (std::filesystem::create_directories(destination, error))
+        context.note(AM_STD::formatLogText("unpack: created path '{}'.", destination));
+    if (error)
+        AM_STD::traceFormat(
+            "ERROR: unpack failed, can't create destination directories for path {}.", destination);
+    return !error;
+}
+
+bool unpackEntry(Reader& reader, const Entry& entry, const path& target,
+                 const PackThreadContext& context) {
+    // Not every archive lists its folders, or lists them before their files.
+    std::error_code error;
+    std::filesystem::create_directories(entry.size == 0 ? target : target.parent_path(), error);
+    if (error) {
+        AM_STD::traceFormat("ERROR: could not create directory {}:{} - {}.", reader.getPath(),
+                            target, error);
+        return false;
+    }
+    if (entry.size == 0)
+        return true;
+    if (!reader.extractFile(entry.name, target)) {
+        AM_STD::traceFormat("ERROR: could not copy file {}:{} to {}.", reader.getPath(), entry.name,
+                            target);
+        return false;
+    }
+    context.note(
+        AM_STD::formatLogText("unpack: copied archive file {} to {}.", entry.name, target));
+    return true;
+}
+
+// Gives the number of entries that were refused or have failed.
+std::size_t unpackEntries(Reader& reader, const path& destination, PackThreadContext& context) {
+    std::size_t failures = reader.getRefusals().size();
+    std::size_t done = 0;
+    for (const Entry& entry : reader.getEntries()) {
+        failures += !unpackEntry(reader, entry, destination / entry.name, context);
+        context.showSteps(++done, reader.getEntries().size());
+    }
+    return failures;
+}
+
+void unpackArchive(const path& archive, const path& parent, PackThreadContext& context) {
+    const std::string name = archive.stem();
+    context.progress->report(fmt::format("preparing unpacking '{}'", name));
+    // "...zip" would name the folder above, and "Replace" throw that away.
+    const path folderName = archive.stem().stem();
+    const bool hasName = !folderName.empty() && folderName != "." && folderName != "..";
+    const path destination = parent / folderName;
+
+    const std::unique_ptr<Reader> reader = hasName ? openForUnpacking(archive) : nullptr;
+    if (!reader || !prepareDestination(destination, context))
+        return context.progress->report(fmt::format("unpacking '{}' aborted", name));
+
+    context.progress->report(fmt::format("unpacking '{}'", name));
+    AM_STD::traceFormat("unpacking '{}' into '{}'.", archive, destination);
+    const std::size_t failures = unpackEntries(*reader, destination, context);
+    context.progress->report(
+        failures == 0 ? fmt::format("soundset '{}' unpacked", name)
+                      : fmt::format("soundset '{}' unpacked with {} error(s)", name, failures));
+}
+
+}  // namespace
+
+void unpackArchives(const Paths& archives, const std::optional<path>& folder,
+                    PackThreadContext& context) {
+    AM_STD::setThreadName("com.Tolvane.unpack-soundarchive");
+    if (folder && !ensureDestinationDir(*folder))
+        return;
+    for (std::size_t i = 0; i < archives.size(); ++i) {
+        context.beginItem(i, archives.size());
+        unpackArchive(archives[i], folder.value_or(archives[i].parent_path()), context);
+    }
+}
+
+}  // namespace AM_FileArchive

@@ -1,0 +1,127 @@
+// Finds each entry's place in the data folder, and compares it with what lies there.
+#include "soundsets/archives/InstallPlan.h"
+
+#include "AM_Files/FolderMap.h"
+#include "AM_STD/AM_TraceFormat.h"
+#include "soundsets/archives/ThreadContext.h"
+
+#include <algorithm>
+#include <chrono>
+#include <nlohmann/json.hpp>
+
+namespace AM_FileArchive {
+
+namespace {
+
+// What the receipt says about the last install of a title.
+class LastInstall {
+public:
+    LastInstall(const ProductNames& plugin, const std::string& title) {
+        const auto receipt = readReceipt(plugin.maker, plugin.product, title);
+        const auto file = receiptPath(plugin.maker, plugin.product, title);
+        if (!receipt || !file)
+            return;
+        const auto number = [&](const char* key) -> std::optional<std::int64_t> {
+            const auto found = receipt->find(key);
+            if (found == receipt->end() || !found->is_number_integer())
+                return std::nullopt;
+            return found->get<std::int64_t>();
+        };
+        revision = number("revision");
+        started_ = number("LastInstallDateStarted");
+        finished_ = number("LastInstallDateFinished").value_or(started_.value_or(0));
+        std::error_code error;
+        receiptTime_ = std::filesystem::last_write_time(*file, error);
+    }
+
+    // The receipt counts whole seconds; its own time tells an edit within the last of them.
+    bool hasWritten(const path& file) const {
+        using namespace std::chrono;
+        std::error_code error;
+        const auto time = std::filesystem::last_write_time(file, error);
+        if (error || !started_ || time > receiptTime_)
+            return false;
+        const auto second = floor<seconds>(file_clock::to_sys(time)).time_since_epoch().count();
+        return second >= *started_ && second <= finished_;
+    }
+
+    std::optional<std::int64_t> revision;
+
+private:
+    std::optional<std::int64_t> started_;  // seconds since 1970
+    std::int64_t finished_ = 0;
+    std::filesystem::file_time_type receiptTime_;
+};
+
+bool isExcludedByName(const path& name) {
+    const path extension = name.extension();
+    return extension == ".json" || extension == ".plist" || extension == ".xml" ||
+           *name.begin() == "__MACOSX" || isHidden(name);
+}
+
+// Unless the soundset insists, only those get NKS files who have a folder for them.
+bool installsNks(const Reader& reader, const std::vector<FolderMap::Row>& rows) {
+    return reader.hasUserData("install_nks_content") ||
+           std::ranges::any_of(rows, [](const FolderMap::Row& row) {
+               return row.content.kind == FolderKind::nks && isTaken(row.target);
+           });
+}
+
+InstallPlan::Action chooseFileAction(Reader& reader, const Entry& entry, const path& destination,
+                                     const LastInstall& last) {
+    if (!isTaken(destination))
+        return InstallPlan::Action::add;
+    const bool isOurs = last.hasWritten(destination);
+    std::error_code error;
+    if (std::filesystem::file_size(destination, error) == entry.size) {
+        if (isOurs && last.revision == getRevision(reader))
+            return InstallPlan::Action::none;
+        if (const auto found = checksumOf(destination); found && found == reader.getChecksum(entry))
+            return InstallPlan::Action::none;
+    }
+    return isOurs ? InstallPlan::Action::replace : InstallPlan::Action::backUpAndReplace;
+}
+
+}  // namespace
+
+bool InstallPlan::hasWork() const {
+    return std::ranges::any_of(entries,
+                               [](const Entry& entry) { return entry.action != Action::none; });
+}
+
+InstallPlan planInstall(Reader& reader, const ProductNames& plugin) {
+    const auto* editions = reader.getUserData<std::vector<std::string>>("sub_product");
+    if (!editions)
+        throw std::runtime_error(fmt::format("soundset '{}' hasn't required key '{}'.",
+                                             getTitle(reader), "sub_product"));
+    const auto rows = FolderMap::mapAll(plugin.maker, plugin.product, *editions);
+    const bool withNks = installsNks(reader, rows);
+    const LastInstall last(plugin, getTitle(reader));
+
+    InstallPlan plan;
+    plan.isNewRevision = last.revision != getRevision(reader);
+    for (const Entry& entry : reader.getEntries()) {
+        const auto place = isExcludedByName(entry.name)
+                               ? std::nullopt
+                               : FolderMap::map(rows, entry.name, *editions, withNks);
+        if (!place)
+            continue;
+        const auto& [target, rest] = *place;
+        if (*entry.name.begin() == "Modules" && !rest.empty())
+            plan.moduleNames.insert(*rest.begin());
+        const path destination = target / rest;
+        if (entry.size > 0)
+            plan.entries.push_back(
+                {entry.name, destination, chooseFileAction(reader, entry, destination, last)});
+        else if (!isTaken(destination))
+            plan.entries.push_back({entry.name, destination, InstallPlan::Action::makeFolder});
+    }
+    return plan;
+}
+
+std::int32_t getRevision(const Reader& reader) {
+    const auto* revision = reader.getUserData<std::int32_t>("revision");
+    return revision ? *revision : 0;
+}
+
+}  // namespace AM_FileArchive

@@ -1,0 +1,38 @@
+// What the install of one soundset has to write, and which of the user's files are in its way.
+#pragma once
+
+#include "AM_Files/AM_DataFolder.h"
+#include "AM_Files/AM_FileArchive.h"
+
+#include <set>
+
+namespace AM_FileArchive {
+
+struct InstallPlan {
+    enum class Action {
+        none,  // the file is there already
+        makeFolder,
+        add,
+        replace,           // a file as the last install has left it
+        backUpAndReplace,  // one that the user has made or changed
+    };
+    struct Entry {
+        path name;  // in the archive
+        path destination;
+        Action action;
+    };
+
+    std::vector<Entry> entries;
+    std::set<std::string> moduleNames;  // of the modules that get presets
+    bool isNewRevision = true;          // the receipt is of another revision, or missing
+
+    bool hasWork() const;
+};
+
+// Reads the data folder and changes nothing in it. Throws when the soundset names no editions.
+InstallPlan planInstall(Reader& reader, const ProductNames& plugin);
+
+// 0 when the soundset names none.
+std::int32_t getRevision(const Reader& reader);
+
+}  // namespace AM_FileArchive

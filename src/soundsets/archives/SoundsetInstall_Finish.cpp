@@ -1,0 +1,68 @@
+// The editor's side of an install that has ended: messages, and the lists brought up to date.
+#include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "presets/lists/ModulePresetList.h"
+#include "soundsets/archives/SoundsetInstall.h"
+
+namespace AM_FileArchive {
+
+namespace {
+
+void tellOfBackups(AM_ViewMan& viewMan, const path& backups) {
+    viewMan.defer([prompts = PresetPrompts(viewMan), backups] {
+        const std::string answer =
+            prompts.ask(prompts.text("Installation completed"),
+                        prompts.text("Some modified files were found and have been backed up"),
+                        {"OK", "Show..."});
+        if (answer == "Show...")
+            AM_FilesystemSupport::reveal(backups);
+    });
+}
+
+void announceInstall(AM_Presets::Database& database) {
+    database.publishState();
+    database.rescanChangedFolders();
+    database.notifyPresetsChanged();
+    database.notifyFoldersChanged();
+    database.notify(&AM_Presets::DatabaseUpdatesDelegate::onContentInstalled);
+}
+
+void showSoundset(ModulePresetList& list, const std::string& title) {
+    const PresetFolder* user = list.findDomainFolder(AM_Presets::userRootName);
+    if (PresetFolder* folder = user ? user->findSubFolderByName(title, true) : nullptr)
+        list.showFolder(*folder);
+}
+
+}  // namespace
+
+void InstallThreadContext::finish(AM_ViewMan& viewMan) {
+    const PresetPrompts prompts(viewMan);
+    if (errorCount > 0)
+        prompts.tell("Error During Installation!",
+                     prompts.text("{ErrorCount} errors during install, first error: "
+                                  "{SystemMessage}",
+                                  {{"ErrorCount", std::to_string(errorCount)},
+                                   {"SystemMessage", firstError}}));
+    if (backupsFolder)
+        tellOfBackups(viewMan, *backupsFolder);
+
+    if (database)
+        announceInstall(*database);
+    if (ModulePresetList* list = ModulePresetList::find(viewMan)) {
+        list->rescanPresets();
+        showSoundset(*list, lastTitle);
+    }
+    for (std::string name : moduleNames)
+        viewMan.getRootControl()->sendMessage(AM_TYPE_ViewControl, AM_Message_ModulePresetsChanged,
+                                              0, name.data());
+}
+
+void InstallThreadContext::abandon() {
+    ThreadContext::abandon();
+    if (database)
+        database->rescanChangedFolders();  // now, or once the worker is done
+}
+
+}  // namespace AM_FileArchive

@@ -1,0 +1,196 @@
+// The frame with its folder tree, its search and its tag filter.
+#include "AM_View/Controls/browser/BrowserTest.h"
+#include "AM_View/Controls/captions/AM_View_TextInput.h"
+
+namespace PresetBrowser_test {
+
+using testing::Contains;
+using testing::ElementsAre;
+using Tree = BrowserTest;
+
+TEST_F(Tree, FoldersAuthorsAndBanksFilter) {
+    browse();
+    rig.click(folderRow("Author/Ann"));
+    EXPECT_THAT(rows(), ElementsAre("Deep", "Mine"));
+    EXPECT_TRUE(rig.waitUntil([&] { return folder("Author/Ann").getName() == "Ann (2)"; }));
+    rig.click(folderRow("Bank/Core"));
+    EXPECT_THAT(rows(), ElementsAre("Deep", "Wire"));
+    rig.key(AM_Key::down);
+    EXPECT_THAT(rows(), ElementsAre("Run"));
+
+    rig.click(folderRow("Local/Bass"));
+    EXPECT_EQ(textOf("_ShownFolderLabel"), "Local / Bass");
+    rig.click(triangle("Local"));
+    EXPECT_EQ(shown(), "/Local");
+    EXPECT_FALSE(tree().getFolderRect(DbPath("Local/Bass")));
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
+TEST_F(Tree, TheDisplayRootLimitsSearchesUntilItIsLeft) {
+    browse();
+    rig.doubleClick(folderRow("Local/Bass"));
+    EXPECT_TRUE(rig.control("_DisplayRootStack").isVisible());
+    searchFor("");
+    EXPECT_THAT(rows(), ElementsAre("Deep", "Wire"));
+    choose("_DisplayPathLabel", "Local");
+    EXPECT_THAT(rows(), ElementsAre("Deep", "Run", "Wire"));
+    rig.click("_FolderUpButton");
+    EXPECT_EQ(rows().size(), 4u);
+    EXPECT_FALSE(rig.control("_DisplayRootStack").isVisible());
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
+TEST_F(Tree, CreatesRenamesMovesAndHidesFolders) {
+    browse();
+    rig.user().answerDialog("Create", {{"NameText", " Live "}});
+    choose(folderRow("User"), "Create New...");
+    rig.user().answerDialog("Rename", {{"NameText", "Stage"}});
+    choose(folderRow("User/Live"), "Rename...");
+    const vec2 stage = folderRow("User/Stage");
+    rig.drag(folderRow("Local/Bassline"), stage);
+    EXPECT_THAT(filesBelow(path("User")), ElementsAre("Mine.qpf", "Stage/Bassline/Run.qpf"));
+    EXPECT_FALSE(tree().getFolderRect(DbPath("Local/Bassline")));
+
+    choose(folderRow("Bank"), "Hidden Folders/Bank");
+    EXPECT_THAT(rig.user().menuLines(), Contains("Open in File Manager [disabled]"));
+    EXPECT_FALSE(tree().getFolderRect(DbPath("Bank")));
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
+TEST_F(Tree, ADragThatRestsAtTheEdgeScrolls) {
+    for (int number = 0; number < 30; ++number)
+        add("Local/Folder " + std::to_string(number) + "/Sound.qpf", 1);
+    browse();
+    rig.click(folderRow("Local/Bass"));
+    rig.press(row("Deep"));
+    rig.wait(300);
+    rig.moveTo(tree());
+    rig.moveTo({tree().getBounds().centre().x, tree().getBounds().bottom() - 2});
+    rig.wait(600);
+    EXPECT_NEAR(tree().getFirstVisible(), 5, 2);
+    rig.release();
+    EXPECT_THAT(in("Local/Bass"), ElementsAre("Deep", "Wire"));
+}
+
+class Search : public BrowserTest {
+protected:
+    std::string field() { return rig.control<AM_View_TextInput>("_SearchTextInput").getText(); }
+    std::size_t countHistory() { return folder("Search History").getSubFolders().size(); }
+};
+
+TEST_F(Search, WordsAndTagsRefineOneSearchUntilAFolderIsShown) {
+    browse();
+    searchFor("ann");
+    EXPECT_THAT(rows(), ElementsAre("Deep", "Mine"));
+    EXPECT_EQ(textOf("_ShownFolderLabel"), "Search results");
+    rig.click("_SearchButton");
+    rig.click(chip("Mono"));
+    EXPECT_THAT(rows(), ElementsAre("Deep"));
+    EXPECT_EQ(field(), "ann");
+    rig.click(row("Deep"));
+    EXPECT_TRUE(rig.isPictureCurrent());
+
+    rig.click("_DirectoryButton");
+    EXPECT_EQ(field(), "ann #Mono");
+    searchFor("#Bass");
+    EXPECT_THAT(rows(), ElementsAre("Deep", "Wire"));
+    EXPECT_EQ(countHistory(), 1u);
+    const std::string search = shown();
+    rig.click(folderRow("User"));
+    EXPECT_EQ(field(), "");
+
+    // One that is picked again stays as it is; editing it starts another.
+    rig.click(folderRow(search));
+    EXPECT_THAT(field(), testing::StartsWith("#Bass"));
+    searchFor("run");
+    EXPECT_THAT(rows(), ElementsAre("Run"));
+    EXPECT_THAT(in(search), ElementsAre("Deep", "Wire"));
+}
+
+TEST_F(Search, ATagTakesThePlaceOfItsCategoryAndOfItsOpposite) {
+    add("User/Air.qpf", 1, {.categories = "Pad:Choir", .character = "Bright"});
+    browse();
+    rig.click("_SearchButton");
+    rig.click(chip("Pad"));
+    EXPECT_THAT(rows(), ElementsAre("Air"));
+    rig.click(chip("Bass"), AM_Modifier::alt);
+    EXPECT_THAT(rows(), ElementsAre("Air", "Deep", "Wire"));
+    rig.click(chip("Sub"));
+    EXPECT_THAT(rows(), ElementsAre("Air", "Deep"));
+    rig.click(*chip("Bass:Sub").getNextControl());
+    EXPECT_THAT(rows(), ElementsAre("Air", "Deep", "Wire"));
+    rig.click(chip("Lead"));
+    EXPECT_TRUE(rows().empty());
+    rig.click(chip("Lead"));
+    EXPECT_EQ(rows().size(), 5u);
+
+    rig.wheel("_TagFilterView", -30);
+    rig.click(chip("Bright"));
+    rig.click(chip("Dark"));
+    EXPECT_THAT(rows(), ElementsAre("Deep"));
+    EXPECT_EQ(chip("Bright").getCurrentState(), 0);
+    rig.click(chip("Dark"));
+    choose(row("Run"), "Mark as Favourite 1");
+    rig.click(*chips("Favourites-LineFlow").front());
+    EXPECT_THAT(rows(), ElementsAre("Run=1"));
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
+using Frame = BrowserTest;
+
+TEST_F(Frame, TheListTakesTheColumnOfTheHiddenInspector) {
+    browse();
+    EXPECT_EQ(selector().getBounds(), (AM_Rect{256, 136, 688, 432}));
+    rig.user().choose("Show Preset Info");
+    rig.click("_ViewMenuButtonPI");
+    EXPECT_EQ(selector().getColumns(), 4);
+    EXPECT_GT(selector().getBounds().right(), 1180);
+
+    rig.click("Browse presets");
+    rig.click("Browse presets");
+    EXPECT_FALSE(rig.control("_PresetInspectorView").isVisible());
+    rig.click("_ViewMenuButtonPS");
+    EXPECT_THAT(rig.user().menuLines(),
+                ElementsAre("Show Preset Info", "Show Tags In Preset Info [x] [disabled]"));
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
+TEST(ShippedBrowser, EveryEditionOpensOnItsFactorySounds) {
+    for (const Edition edition : {Edition::vantor1, Edition::vantor5, Edition::vantor1M}) {
+        EditorRig rig(EditorRig::shippedSkin, {.edition = edition, .factoryPresets = true});
+        const ModulePresetList& list = *ModulePresetList::find(rig.viewMan());
+        rig.click("Browse presets");
+        ASSERT_TRUE(rig.waitUntil([&] { return !list.getDisplayedItems().empty(); }));
+        rig.click(
+            rig.control<AM_View_PresetSelector>("_PresetSelectorView").getItemRect(0).centre());
+        EXPECT_EQ(list.getCurrentName(), list.getDisplayedItems().front().key());
+        EXPECT_NE(rig.getText("PCore:MetaD"), "");
+    }
+}
+
+TEST_F(Frame, HostileSettingsHarmNothing) {
+    addMany(40);
+    browse();
+    rig.click(folderRow("User/Many"));
+    for (const char* value : {"0", "-7", "1e30", "2147483647", "nan"}) {
+        for (const char* view : {"_DirectoryButton", "_SearchButton"}) {
+            rig.control("Preset browser").forEachControl([&](AM_ViewControl& control) {
+                if (!control.getTypeName().starts_with("Preset") &&
+                    control.getTypeName() != "TagFilter")
+                    return;
+                for (const AM_View_Property& property : control.getPropertyDescriptions())
+                    control.setProperty(property.name, 0, value);
+            });
+            rig.run([&] { rig.control(view).mouseDown({}, 0); });
+            for (float x = 20; x < 1200; x += 115) {
+                rig.dragBy({x, 150}, {3, 200});
+                rig.rightClick({x, 300});
+                rig.wheel({x, 400}, -2);
+                rig.key(AM_Key::right);
+            }
+        }
+    }
+    EXPECT_EQ(filesBelow(path("User")).size() + filesBelow(path("Local")).size(), 44u);
+}
+
+}  // namespace PresetBrowser_test

@@ -1,0 +1,169 @@
+// The list of presets: loading, selecting, scrolling, its menu and its drags.
+#include "AM_View/Controls/browser/BrowserTest.h"
+#include "support/TestFolder.h"
+
+namespace PresetSelector_test {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+using Selector = BrowserTest;
+
+TEST_F(Selector, AClickLoadsTheRowAndRestoreGoesBack) {
+    setSound(77);
+    browse();
+    EXPECT_EQ(shown(), "/Local/Bass");  // the first folder that isn't empty
+    rig.click(row("Wire"));
+    EXPECT_EQ(sound(), 20);
+    EXPECT_TRUE(rig.key(AM_Key::up));
+    EXPECT_EQ(sound(), 10);
+    EXPECT_THAT(selected(), ElementsAre("Deep"));
+    EXPECT_TRUE(rig.isPictureCurrent());
+    rig.click("_RestoreButton");
+    EXPECT_EQ(sound(), 77);
+}
+
+TEST_F(Selector, ModifiersBuildTheSelection) {
+    addMany(6);
+    browse();
+    rig.click(folderRow("User/Many"));
+    rig.click(row("Sound 4"));
+    rig.click(row("Sound 2"), AM_Modifier::shift);
+    EXPECT_THAT(selected(), ElementsAre("Sound 4", "Sound 3", "Sound 2"));
+    rig.click(row("Sound 6"), AM_Modifier::alt);
+    rig.click(row("Sound 3"));
+    EXPECT_THAT(selected(), ElementsAre("Sound 4", "Sound 3", "Sound 2", "Sound 6"));
+    EXPECT_EQ(list().getCurrentName(), "Sound 4");
+    EXPECT_EQ(textOf("Name"), "[Multiple Selection]");
+    rig.click(row("Sound 3"), AM_Modifier::shift);
+    EXPECT_THAT(selected(), ElementsAre("Sound 4", "Sound 3"));
+    rig.click(selector().getItemRect(10).centre());
+    EXPECT_TRUE(selected().empty());
+}
+
+TEST_F(Selector, ScrollsByWheelThumbAndKeysButNotByMarks) {
+    addMany(300);  // three columns of 100, 18 of them on the screen
+    browse();
+    rig.click(folderRow("User/Many"));
+    rig.click(row("Sound 1"));
+    const AM_Rect bounds = selector().getBounds();
+    rig.wheel(selector(), 3);
+    EXPECT_EQ(selector().getFirstVisible(), 0);
+    rig.click({bounds.right() - 8, bounds.bottom() - 10});
+    EXPECT_EQ(selector().getFirstVisible(), 18);
+    rig.dragBy({bounds.right() - 8, bounds.y + 110}, {0, 600});
+    EXPECT_EQ(selector().getFirstVisible(), 82);
+
+    choose(row("Sound 200"), "Mark as Favourite 2");
+    EXPECT_THAT(rows(), Contains("Sound 200=2"));
+    EXPECT_EQ(selector().getFirstVisible(), 82);
+    rig.key(AM_Key::right);
+    EXPECT_EQ(list().getCurrentName(), "Sound 101");
+    EXPECT_EQ(selector().getFirstVisible(), 0);
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
+TEST_F(Selector, TheMenuActsOnTheClickedRowOrOnTheWholeSelection) {
+    browse();
+    rig.click(folderRow("Local/Bass"));
+    rig.click(row("Deep"));
+    choose(row("Wire"), "Mark as Favourite 1");
+    EXPECT_THAT(rows(), ElementsAre("Deep", "Wire=1"));
+    choose(row("Deep"), "Select All");
+    choose(row("Deep"), "Copy to User Folder");
+    EXPECT_THAT(filesBelow(path("User")), ElementsAre("Deep 2.qpf", "Mine.qpf", "Wire 2.qpf"));
+
+    rig.click(folderRow("User"));
+    rig.rightClick(selector().getItemRect(10).centre());
+    EXPECT_THAT(rig.user().menuLines(),
+                IsSupersetOf({"Rename... [disabled]", "Move to Trash [disabled]", "Show Junk"}));
+    rig.user().answerDialog("Rename", {{"NameText", "Yours"}});
+    choose(row("Mine"), "Rename...");
+    rig.click(row("Yours"));
+    choose(row("Wire 2"), "Move to Trash");
+    choose(row("Deep 2"), "Mark as Junk");
+    EXPECT_THAT(filesBelow(path("User")), ElementsAre("Deep 2.qpf", "Yours.qpf"));
+    EXPECT_THAT(rows(), ElementsAre("Yours"));
+    rig.click("_ShowJunkButton");
+    EXPECT_THAT(rows(), ElementsAre("Deep 2=0", "Yours"));
+}
+
+TEST_F(Selector, PresetsTravelByClipboardDragAndDrop) {
+    browse();
+    rig.click(folderRow("Local/Bass"));
+    choose(row("Deep"), "Copy");
+    rig.drag(row("Wire"), folderRow("Local/Bassline"));
+    EXPECT_THAT(in("Local/Bassline"), ElementsAre("Run", "Wire"));
+    EXPECT_THAT(in("Local/Bass"), ElementsAre("Deep"));
+
+    rig.click(folderRow("User"));
+    choose(row("Mine"), "Paste");
+    writeText(testFolder() / "Gift.qpf", stateWith(50));
+    rig.dropFiles(selector(), {testFolder() / "Gift.qpf"});
+    EXPECT_THAT(rows(), ElementsAre("Deep", "Gift", "Mine"));
+
+    const vec2 favourites = folderRow("Favourites/Favourite 3");
+    rig.drag(row("Gift"), favourites);
+    EXPECT_THAT(rows(), Contains("Gift=3"));
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
+TEST_F(Selector, APackedDragKeepsPresetsOfOneNameAndEarlierArchives) {
+    add("User/Deep.qpf", 11);
+    browse();
+    searchFor("deep");
+    choose(row("Deep"), "Select All");
+    rig.click(row("Deep"), AM_Modifier::shift | AM_Modifier::alt);
+    AM_Clipboard::Clipboard content;
+    selector().dragStarted(content);
+    ASSERT_EQ(content.items().size(), 1u);
+    EXPECT_EQ(content.items()[0].resolvePromise(testFolder()), testFolder() / "Presets.zip");
+    EXPECT_EQ(content.items()[0].resolvePromise(testFolder()), testFolder() / "Presets 1.zip");
+    EXPECT_THAT(readText(testFolder() / "Presets.zip"),
+                AllOf(testing::HasSubstr("Deep.qpf"), testing::HasSubstr("Deep 2.qpf")));
+}
+
+TEST_F(Selector, AHostileRescanUnderTheMenuLeavesItsTargetsAlone) {
+    browse();
+    rig.click(folderRow("Local/Bass"));
+    rig.useRealPrompts();
+    rig.rightClick(row("Wire"));
+    ASSERT_TRUE(rig.viewMan().isMenuOpen());
+    add("Local/Bass/Air.qpf", 1);
+    rescan();
+    AM_WindowClient& menu = rig.display().windows.back()->client;
+    menu.key(AM_Key::down, 0);
+    menu.key(AM_Key::enter, 0);
+    rig.tick(2);
+    EXPECT_THAT(rows(), ElementsAre("Air", "Deep", "Wire=1"));
+}
+
+class SidewaysSelector : public BrowserTest {
+protected:
+    SidewaysSelector()
+        : BrowserTest(Skin::page() +
+                      Skin::control("PresetSelector", "_PresetSelectorView", {0, 0, 400, 96}) +
+                      Skin::property("_PresetSelectorView", "ScrollType", "auto") +
+                      Skin::property("_PresetSelectorView", "Columns", "2")) {}
+};
+
+TEST_F(SidewaysSelector, ScrollsByColumns) {
+    addMany(25);  // five columns of five
+    open();
+    show("User/Many");
+    rig.wheel(selector(), 10);
+    EXPECT_EQ(selector().getFirstVisible(), 3);
+    rig.click({300, 20});
+    EXPECT_EQ(list().getCurrentName(), "Sound 22");
+    rig.key(AM_Key::left);
+    rig.key(AM_Key::left);
+    EXPECT_EQ(list().getCurrentName(), "Sound 12");
+    EXPECT_EQ(selector().getFirstVisible(), 2);
+
+    selector().setProperty("Columns", 0, "12");
+    EXPECT_EQ(selector().getColumns(), 12);
+    selector().setProperty("Columns", 0, "0");
+    EXPECT_FALSE(selector().isHorizontal());
+}
+
+}  // namespace PresetSelector_test

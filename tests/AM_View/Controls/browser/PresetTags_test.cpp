@@ -1,0 +1,86 @@
+// The inspector and the taggers: what they show of the current preset, and what they write to it.
+#include "AM_View/Controls/browser/AM_View_PresetTagger.h"
+#include "AM_View/Controls/browser/BrowserTest.h"
+
+namespace PresetTags_test {
+
+using testing::ElementsAre;
+
+class Tags : public BrowserTest {
+protected:
+    void loadDeep() {
+        browse();
+        rig.click(folderRow("Local/Bass"));
+        rig.click(row("Deep"));
+    }
+    Texts inspected() {
+        rig.tick();
+        Texts labels;
+        for (const TagChip* each : chips("_PresetInspectorView"))
+            labels.push_back(each->label);
+        return labels;
+    }
+    void tag(const std::string& group, std::string_view cell) {
+        rig.click(
+            rig.control<AM_View_PresetTagger>(group + " tagger").findCell(cell).value().centre());
+    }
+};
+
+TEST_F(Tags, TheInspectorFollowsThePresetAndEditsItsFile) {
+    loadDeep();
+    EXPECT_EQ(textOf("Path"), "Local / Bass");
+    EXPECT_EQ(textOf("Author"), "by Ann");
+    EXPECT_THAT(inspected(), ElementsAre("Bass:Sub", "Mono", "Dark"));
+
+    choose(chip("Mono", "_PresetInspectorView"), "Remove Tag 'Mono'");
+    choose(chip("Dark", "_PresetInspectorView"), "Bright");
+    choose(chip("Bass:Sub", "_PresetInspectorView"), "Pad (0)/Choir");
+    rig.click(row("Wire"));
+    EXPECT_THAT(inspected(), ElementsAre("Bass"));
+    rig.click(row("Deep"));
+    EXPECT_THAT(inspected(), ElementsAre("Bass:Sub", "Pad:Choir", "Bright"));
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
+TEST_F(Tags, ASearchFromTagsStaysWithinTheShownFolder) {
+    const PresetTexts alike{.categories = "Bass:Sub", .features = "Mono", .character = "Dark"};
+    add("Local/Bass/Low/Twin.qpf", 1, alike);
+    add("Local/Bassline/Stranger.qpf", 2, alike);
+    loadDeep();
+    choose(chip("Mono", "_PresetInspectorView"), "Create Search from Tags");
+    EXPECT_THAT(shown(), testing::StartsWith("/Saved Searches/"));
+    EXPECT_THAT(rows(), ElementsAre("Deep", "Twin"));
+}
+
+TEST_F(Tags, TheTaggersExchangeCategoriesAndOpposites) {
+    loadDeep();
+    choose("Save", "Tag this Patch");
+    tag("Categories", "Sub");
+    tag("Character", "Bright");
+    EXPECT_THAT(inspected(), ElementsAre("Bass", "Mono", "Bright"));
+    tag("Categories", "Lead");  // only opens it
+    EXPECT_THAT(inspected(), ElementsAre("Bass", "Mono", "Bright"));
+    tag("Categories", "Brass");
+    tag("Features", "Mono");
+    EXPECT_THAT(inspected(), ElementsAre("Bass", "Lead:Brass", "Bright"));
+    EXPECT_THAT(readText(path("Local/Bass/Deep.qpf")), testing::HasSubstr("Lead:Brass"));
+    tag("Categories", "Lead");
+    EXPECT_THAT(inspected(), ElementsAre("Bass", "Bright"));
+    EXPECT_TRUE(rig.isPictureCurrent());
+    rig.click("Close TagPane");
+    EXPECT_FALSE(rig.control("TagPane").isVisible());
+}
+
+TEST_F(Tags, AnEleventhCategoryIsRefused) {
+    loadDeep();
+    rig.click("Edit tags");
+    for (const char* cell : {"Analogue", "Acid", "Plucked", "Distorted", "Line", "Lead", "Classic",
+                             "Mellow", "Vocal", "Brass"})
+        tag("Categories", cell);
+    EXPECT_TRUE(boxes().empty());
+    tag("Categories", "Flute");
+    EXPECT_THAT(boxes(), ElementsAre("Tag could not be set!"));
+    EXPECT_EQ(chips("_PresetInspectorView").size(), 12u);
+}
+
+}  // namespace PresetTags_test

@@ -1,0 +1,52 @@
+// Meters: bars, lamps and marks, and that they rest while their value does.
+#include "support/editor/ControlChecks.h"
+
+namespace Meter_test {
+
+constexpr uint32_t lit = 0x00FF00FF;
+
+std::string meter(const std::string& parameter) {
+    return Skin::page() + Skin::control("Meter", "Meter", {0, 0, 102, 20}) +
+           Skin::slotColour("Meter", 2, lit) + Skin::parameter("Meter", "Meter Value", parameter);
+}
+
+TEST(Meter, BarRunsFromZeroToTheValue) {
+    EditorRig rig(meter("MM1:Depth1"), {.edition = Edition::vantor5});
+    rig.set("MM1:Depth1", -50);
+    for (const auto& [x, isLit] : {std::pair{20.0f, false}, {30, true}, {49, true}, {55, false}})
+        EXPECT_EQ(rig.pixel({x, 10}) == lit, isLit) << x;
+}
+
+TEST(Meter, FollowsTheEngineAndRestsWithIt) {
+    EditorRig rig(meter("LFO:Meter"));
+    const AM_ViewControl& control = rig.control("Meter");
+    const uint32_t atStart = control.getRedrawCount();
+    for (int block = 0; block < 10; ++block)
+        rig.render(0.07);
+    const uint32_t played = control.getRedrawCount();
+    EXPECT_GT(played, atStart);
+    rig.tick(10);
+    EXPECT_EQ(control.getRedrawCount(), played);
+}
+
+TEST(Meter, ClonedLampsFormARunningLight) {
+    EditorRig rig(meter("LFO:Freq") + Skin::property("Meter", "RunningLight", "Yes"));
+    AM_ViewControl* lamp = &rig.control("Meter");
+    for (int count = 0; count < 3; ++count)
+        lamp = lamp->clone(nullptr, {0, 30});
+    rig.set("LFO:Freq", 2.5f);
+    for (const int index : {0, 1, 2, 3})
+        EXPECT_EQ(rig.pixel({50, 10 + 30.0f * index}) == lit, index == 2) << index;
+    EXPECT_THAT(expectRecordsSurvive(recordsOfPage(rig)), testing::HasSubstr("value='3.00'"));
+}
+
+TEST(Meter, HostileSettingsDoNoHarm) {
+    maltreat("Meter", Skin::parameter("It", "Meter Value", "PCore:HashSh") +
+                          Skin::parameter("It", "MultiMeter", "PCore:Levels") +
+                          Skin::parameter("It", "SurroundVU", "PCore:MidiC") +
+                          Skin::property("It", "runningRange", "0") +
+                          Skin::property("It", "Dimming", "") +
+                          Skin::property("It", "RunningLight", ""));
+}
+
+}  // namespace Meter_test

@@ -1,0 +1,168 @@
+// The tree, its counts, searches, and what several editors see of each other.
+#include "AM_View/dialogs/AM_Menu.h"
+#include "ListTest.h"
+#include "presets/folders/PresetSearchFolders.h"
+#include "presets/lists/AM_PresetManager.h"
+
+namespace Browsing_test {
+
+class Browsing : public ListTest {
+protected:
+    Texts rowsOfTree() {
+        Texts rows;
+        for (const auto& [indent, each] : list().getVisibleFolders())
+            rows.push_back(std::string(indent - 1, '-') + each->getLabel());
+        return rows;
+    }
+    void countAll() {
+        std::vector<PresetFolderWithCountInName*> counted;
+        for (const auto& row : list().getVisibleFolders(true)) {
+            row.folder->setDrawn(true);
+            if (auto* each = dynamic_cast<PresetFolderWithCountInName*>(row.folder))
+                counted.push_back(each);
+        }
+        ASSERT_TRUE(rig.waitUntil([&] {
+            list().updateItemsIncrementally(true);
+            return std::ranges::none_of(counted, &PresetFolderWithCountInName::isCountStale);
+        }));
+        for (PresetFolder* each : counted)
+            EXPECT_EQ(each->getName(),
+                      each->getLabel() + " (" + std::to_string(each->getPresets().size()) + ')');
+    }
+    AM_Presets::Database& database() { return *list().getDatabase(ModulePresetList::Access::any); }
+};
+
+TEST_F(Browsing, TreeHoldsTheLibraryFromEverySide) {
+    add("Local/Bass/Deep 10.qpf", 1);
+    add("Local/Bass/deep 9.qpf", 1);
+    open();
+    EXPECT_EQ(subFolders("/"), (Texts{"Local", "User", "Search History", "Saved Searches", "Bank",
+                                      "Favourites", "Junk", "Tags", "Author", "Duplicate Names"}));
+    EXPECT_EQ(shown(), "/Local");
+    EXPECT_EQ(in("Local/Bass"), (Texts{"Deep", "deep 9", "Deep 10", "Wire"}));
+    EXPECT_EQ(subFolders("Author"), (Texts{"Ann", "Bo", "Cy", "[no Author]"}));
+    EXPECT_EQ(in("Author/Ann"), (Texts{"Deep", "Mine"}));
+    EXPECT_EQ(in("Tags/Categories/Bass/Sub"), Texts{"Deep"});
+    EXPECT_EQ(in("Tags/[no Tags]"), (Texts{"deep 9", "Deep 10", "Mine", "Run"}));
+    EXPECT_EQ(in("Saved Searches/0"), Texts{"Deep"});
+    EXPECT_THAT(rowsOfTree(), testing::AllOf(testing::Contains("-Bassline"),
+                                             testing::Not(testing::Contains("--Mono")),
+                                             testing::Not(testing::Contains("Duplicate Names"))));
+    EXPECT_EQ(folder("User").previous(false), &folder("Local/MIDI Programs"));
+    EXPECT_EQ(folder("Tags/Features").next(false), &folder("Tags/Character"));
+    EXPECT_EQ(folder("Tags/Features").next(true), &folder("Tags/Features/Mono"));
+}
+
+TEST_F(Browsing, CountsEqualTheListsAndFollowJunkAndTheDisplayRoot) {
+    add("User/Deep.qpf", 1);
+    open();
+    folder("Duplicate Names").setHidden(false);
+    EXPECT_EQ(folder("Author/Ann").getName(), "Ann (*)");
+    countAll();
+    EXPECT_EQ(folder("Duplicate Names").getName(), "Duplicate Names (2)");
+
+    list().addPathsToFavourite({path("User")}, AM_Presets::junkMark);
+    EXPECT_EQ(folder("Author/Ann").getName(), "Ann (*)");
+    countAll();
+    EXPECT_EQ(folder("Author/Ann").getName() + folder("Junk").getName(), "Ann (1)Junk (2)");
+    list().setShowJunk(true);
+    EXPECT_EQ(in("User"), (Texts{"Deep=0", "Mine=0"}));
+
+    list().setDisplayRootFolder(folder("Local/Bass"));
+    EXPECT_EQ(subFolders("Author"), (Texts{"Ann", "Bo", "[no Author]"}));
+    EXPECT_EQ(rowsOfTree().front(), "Search History");
+    countAll();
+    EXPECT_EQ(folder("Duplicate Names").getName(), "Duplicate Names (1)");
+}
+
+TEST_F(Browsing, RescanKeepsFoldersOpenBranchesSelectionAndTheCurrentPreset) {
+    open();
+    load("Local/Bass/Wire.qpf");
+    list().selectItem(list().getDisplayedItems().at(0), true);
+    folder("Tags/Features").setExpanded(true);
+    const PresetFolder* bass = &folder("Local/Bass");
+    add("Local/Arps/First.qpf", 1);
+    rescan();
+    EXPECT_EQ(&folder("Local/Bass"), bass);
+    EXPECT_TRUE(folder("Tags/Features").isExpanded());
+    EXPECT_EQ(list().getSelection(),
+              (std::vector{path("Local/Bass/Wire.qpf"), path("Local/Bass/Deep.qpf")}));
+    EXPECT_EQ(database().getPresetListItem(list().getCurrentID().value())->name, "Wire");
+
+    remove_all(path("Local/Bass"));
+    list().refreshDisplayedFolder(true);
+    EXPECT_TRUE(list().isTreeOutOfDate());
+    rescan();
+    EXPECT_EQ(subFolders("Local"), (Texts{"Arps", "Bassline", "MIDI Programs"}));
+    EXPECT_EQ(list().countSelected(), 0u);
+}
+
+TEST_F(Browsing, SearchesAreShownSavedRenamedAndDeleted) {
+    open();
+    const auto search = database().searchHistory().addItem("ann #Mono", {}, {});
+    PresetSearchItemFolder& typed = *list().findSearchFolder(*search);
+    list().showFolder(typed);
+    EXPECT_EQ(typed.getLabel(), "ann #Mono");
+    EXPECT_EQ(keysOf(list().getDisplayedItems()), Texts{"Deep"});
+
+    EXPECT_EQ(drop(dragOf(typed), "Saved Searches"), "Save Search 'ann #Mono'");
+    EXPECT_TRUE(subFolders("Search History").empty());
+    auto& saved = dynamic_cast<PresetSearchItemFolder&>(*list().getDisplayedFolder());
+    EXPECT_TRUE(saved.rename("Zed"));
+    EXPECT_EQ(subFolders("Saved Searches").back(), "Zed");
+    EXPECT_EQ(keysOf(list().getDisplayedItems()), Texts{"Deep"});
+    saved.deleteSearch();
+    EXPECT_EQ(shown(), "/Saved Searches");
+
+    list().showFolder(*list().findSearchFolder(*database().searchHistory().addItem("bo", {}, {})));
+    rig.user().choose("Clear");
+    rig.run([&] {
+        AM_Menu::Menu menu(&rig.viewMan().getLocale());
+        folder("Search History").addFolderMenuItems(&menu);
+        rig.viewMan().showMenuAt({}, 0, std::move(menu));
+    });
+    rig.tick();
+    EXPECT_EQ(shown(), "/Local");
+}
+
+TEST_F(Browsing, OtherEditorsFollowAtTheirTickAndOtherProcessesAtTheFocus) {
+    open();
+    EditorRig second(Skin::page());
+    ModulePresetList& other = *ModulePresetList::find(second.viewMan());
+    other.showFolder(*other.findFolder(DbPath("User")));
+    ASSERT_TRUE(list().saveWithName("Fresh"));
+    second.tick();
+    EXPECT_EQ(keysOf(other.getDisplayedItems()), (Texts{"Fresh", "Mine"}));
+
+    AM_Presets::Database elsewhere(database().file());
+    elsewhere.addRootFolder(DbPath("User"), path("User"));
+    elsewhere.initialize(rig.dataFolder() / "Data/Scripts/Vantor-1_Presets.tags",
+                         rig.dataFolder() / "Data/Scripts/Vantor-1.nksmap", false);
+    elsewhere.addPresetFile(add("User/Afar.qpf", 1));
+    other.checkSharedDatabase();
+    EXPECT_EQ(keysOf(other.getDisplayedItems()), (Texts{"Afar", "Fresh", "Mine"}));
+}
+
+TEST_F(Browsing, DamagedDatabaseIsToldAndThePresetsAreStillListed) {
+    writeText(rig.dataFolder() / "PresetDatabase/Vantor-1_Presets.presetsdb",
+              std::string(5000, 'x'));
+    open();
+    EXPECT_EQ(boxes(), Texts{"Preset Database not accessible"});
+    EXPECT_EQ(in("Local/Bass"), (Texts{"Deep", "Wire"}));
+    countAll();
+}
+
+TEST_F(Browsing, ExpansionLevelAndModuleFoldersAreReadFromTheirNames) {
+    open();
+    for (const auto& [text, level] :
+         {std::pair{"two down", 3}, {"all levels", 999}, {"4", 4}, {"7", 999}, {"x", -1}}) {
+        rig.viewMan().setPreference("PresetManager", "Folder Expansion Level", text, 0,
+                                    AM_PreferenceType::view);
+        EXPECT_EQ(list().getFolderExpansionLevel(), level) << text;
+    }
+    for (const auto& [module, name] :
+         {std::pair{"Osc 2", "Osc"}, {"Mod Envelope 1", "Envelope"}, {"Filter/LP", "Filter"}})
+        EXPECT_EQ(modulePresetFolderName(module), name);
+}
+
+}  // namespace Browsing_test

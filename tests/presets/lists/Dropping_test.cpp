@@ -1,0 +1,227 @@
+// Presets and folders dropped on every kind of folder, and folders dragged out.
+#include "AM_Files/AM_FileArchive.h"
+#include "AM_View/dialogs/AM_Modal.h"
+#include "ListTest.h"
+#include "presets/lists/PresetFiles.h"
+#include "support/TestFolder.h"
+
+namespace Dropping_test {
+
+using AM_DragDrop::Key::control;
+
+class Dropping : public ListTest {
+protected:
+    std::optional<Path> dragOut(std::string_view place,
+                                FolderDragMode mode = FolderDragMode::plain) {
+        create_directories(desktop);
+        std::optional<Path> written;
+        rig.run([&] {
+            written =
+                dragOf(folder(place), mode)->core.content.items().at(0).resolvePromise(desktop);
+        });
+        return written;
+    }
+    std::string bodyOf(std::string_view file) {
+        return std::string(readPresetMeta(readText(path(file))).body);
+    }
+
+    const Path desktop = testFolder() / "outer/desktop";
+};
+
+TEST_F(Dropping, OnFileFoldersMovesOrCopiesWithTheMarks) {
+    open();
+    list().addPathsToFavourite({path("Local/Bass")}, 2);
+    load("Local/Bass/Deep.qpf");
+    EXPECT_EQ(drop(dragOf({"Local/Bass/Deep.qpf"}), "Local/Bass"), "Not Allowed");
+    EXPECT_EQ(drop(dragOf({"Local/Bass/Wire.qpf"}), "Local/Bass", control), "Duplicate");
+    EXPECT_EQ(drop(dragOf({"Local/Bass/Deep.qpf"}), "User"), "Move To User");
+    EXPECT_EQ(list().getCurrentPreset().folder, DbPath("User"));
+    EXPECT_EQ(drop(dragOf(folder("Local/Bass")), "User", control), "Copy To User");
+    EXPECT_EQ(drop(dragOf(folder("Local/Bass")), "Local/Bassline"), "Move To Bassline");
+    EXPECT_EQ(drop(dragOf(folder("Author/Ann")), "Local"), "Copy To Local");
+
+    EXPECT_EQ(in("User"), (Texts{"Deep=2", "Mine"}));
+    EXPECT_EQ(in("User/Bass"), (Texts{"Wire=2", "Wire 2=2"}));
+    EXPECT_EQ(in("Local/Bassline/Bass"), (Texts{"Wire=2", "Wire 2=2"}));
+    EXPECT_EQ(in("Local/Ann"), (Texts{"Deep=2", "Mine"}));
+    EXPECT_EQ(subFolders("Local"), (Texts{"Ann", "Bassline", "MIDI Programs"}));
+    EXPECT_EQ(boxes(), Texts());
+}
+
+TEST_F(Dropping, TakenNamesAreReplacedKeptOrLeft) {
+    add("User/Deep.qpf", 55);
+    open();
+    const auto copyDeep = [&](const char* answer) {
+        rig.user().press(answer);
+        drop(dragOf({"Local/Bass/Deep.qpf"}), "User", control);
+        EXPECT_EQ(boxes(), Texts{"Preset exists error!"});
+        load("User/Deep.qpf");
+    };
+    copyDeep("Cancel");
+    copyDeep("Keep Both");
+    EXPECT_EQ(sound(), 55);
+    copyDeep("Replace");
+    EXPECT_EQ(sound(), 10);
+    EXPECT_EQ(in("User"), (Texts{"Deep", "Deep 2", "Mine"}));
+
+    writeText(testFolder() / "Other.qpf", "#AM=Elsewhere\n#cm=main\n");
+    writeText(testFolder() / "Pack/Other.qpf", "#AM=Elsewhere\n#cm=main\n");
+    EXPECT_EQ(drop(dragOf({testFolder() / "Other.qpf"}), "User"), "Not Allowed");
+    drop(dragOf({testFolder() / "Pack"}), "User");
+    EXPECT_EQ(boxes(), Texts{"Can not Move!"});
+    EXPECT_TRUE(subFolders("User").empty());
+}
+
+TEST_F(Dropping, HostileTargetsNeitherSwallowTheirSourceNorGrowWithoutEnd) {
+    add("Local/Bass/Bass/Inner.qpf", 1);
+    create_directory_symlink(path("Local/Bass"), path("Local/Bass/Bass/Loop"));
+    open();
+    const Texts before = filesBelow(path("Local"));
+    drop(dragOf(folder("Local/Bass")), "Local/Bass/Bass", control);
+    EXPECT_EQ(boxes(), Texts{"Can not Copy!"});
+    rig.user().press("Replace");
+    drop(dragOf(folder("Local/Bass/Bass")), "Local");
+    EXPECT_EQ(boxes(), (Texts{"Folder exists error!", "Can not Move!"}));
+    EXPECT_EQ(filesBelow(path("Local")), before);
+
+    drop(dragOf(folder("Local/Bass")), "Junk");
+    EXPECT_EQ(in("Junk"), (Texts{"Deep=0", "Inner=0", "Wire=0"}));
+    drop(dragOf(folder("Local/Bass")), "User", control);
+    EXPECT_EQ(in("User/Bass/Bass").size() + in("Junk").size(), 6u);
+}
+
+TEST_F(Dropping, OnTagsRewritesTheHeaderAndNothingBehindIt) {
+    writeText(path("User/Bare.qpf"), "#AM=Vantor-1\n#cm=main\n/* a comment */ rest");
+    open();
+    const std::string body = bodyOf("Local/Bass/Deep.qpf");
+    load("Local/Bass/Deep.qpf");
+    const auto deep = dragOf({"Local/Bass/Deep.qpf"});
+    EXPECT_EQ(drop(deep, "Tags/Character/Dark"), "Preset has already Tag Dark");
+    EXPECT_EQ(drop(deep, "Tags/Character/Bright"), "Add Tag Bright");
+    EXPECT_EQ(drop(deep, "Tags/Categories/Pad/Choir", control), "Change Tag To Choir");
+    folder("Tags/Features/Mono").removeMarkFromPresets({path("Local/Bass/Deep.qpf")});
+    EXPECT_EQ(
+        rig.getText("PCore:MetaCat") + rig.getText("PCore:MetaF") + rig.getText("PCore:MetaCha"),
+        "Pad:ChoirBright");
+    drop(dragOf({"User/Bare.qpf"}), "Tags/Features/Glide");
+    EXPECT_EQ(drop(dragOf({"Local/Bass/Wire.qpf"}), "Tags/[no Tags]"), "Remove All Tags");
+
+    rescan();
+    EXPECT_THAT(
+        readText(path("Local/Bass/Deep.qpf")),
+        testing::StartsWith("/*@Meta\n\nBank:\n'Core'\n\nAuthor:\n'Ann'\n\nDescription:\n'low'\n\n"
+                            "Categories:\n'Pad:Choir'\n\nCharacter:\n'Bright'\n\n*/\n"));
+    EXPECT_EQ(bodyOf("Local/Bass/Deep.qpf"), body);
+    EXPECT_EQ(bodyOf("User/Bare.qpf"), "\n#AM=Vantor-1\n#cm=main\n/* a comment */ rest");
+    EXPECT_EQ(in("Tags/[no Tags]"), (Texts{"Mine", "Run", "Wire"}));
+}
+
+TEST_F(Dropping, RewritingKeepsTagsThatTheVocabularyLacksAndFindsALoneBackup) {
+    const Path file = path("Local/Bass/Deep.qpf");
+    rename(file, Path(file.string() + ".bkp"));
+    AM_Presets::PresetMeta meta;
+    meta.author = "Eve";
+    ASSERT_TRUE(PresetFiles::rewritePresetMeta(file, meta, {}));
+    EXPECT_THAT(readText(file),
+                testing::StartsWith("/*@Meta\n\nAuthor:\n'Eve'\n\nCategories:\n'Bass:Sub'\n\n"));
+}
+
+TEST_F(Dropping, OnAuthorsAndBanksAssignsMergesAndRenamesEverywhere) {
+    add("User/Core/Also.qpf", 1, {"Core"});
+    open();
+    load("User/Mine.qpf");
+    rig.user().answerDialog("Create");
+    EXPECT_EQ(drop(dragOf({"User/Mine.qpf"}), "Bank"), "Create New Bank with Presets");
+    EXPECT_EQ(rig.getText("PCore:MetaB"), "Mine");
+    EXPECT_EQ(drop(dragOf(folder("Author/Ann")), "Author/Bo"), "Merge Author 'Ann' with 'Bo'");
+    EXPECT_EQ(shown() + rig.getText("PCore:MetaA"), "/Author/BoBo");
+    folder("Author/Cy").remove();
+
+    list().setDisplayRootFolder(folder("Local"));
+    show("Bank/Core");
+    rig.user().press("Cancel");
+    rig.run([&] { EXPECT_FALSE(folder("Bank/Core").rename("Extra")); });
+    rig.run([&] { EXPECT_TRUE(folder("Bank/Core").rename("Main")); });
+    EXPECT_EQ(shown(), "/Bank/Main");
+    list().setDisplayRootFolder(list().getRoot());
+    rescan();
+    EXPECT_EQ(subFolders("Bank"), (Texts{"Extra", "Main", "Mine", "[no Bank]"}));
+    EXPECT_EQ(in("Bank/Main"), (Texts{"Also", "Deep", "Wire"}));
+    EXPECT_EQ(subFolders("Author"), (Texts{"Bo", "[no Author]"}));
+}
+
+TEST_F(Dropping, FavouritesAreMarkedMergedExportedAndImported) {
+    open();
+    EXPECT_EQ(drop(dragOf(folder("Bank/Core")), "Favourites/Favourite 1"), "Mark As Favourite 1");
+    EXPECT_EQ(drop(dragOf(folder("Favourites/Favourite 1")), "Favourites/Favourite 3"),
+              "Merge Favourite 1 With Favourite 3");
+    const Path set = dragOut("Favourites/Favourite 3", FolderDragMode::shifted).value();
+    const Path all = dragOut("Favourites", FolderDragMode::shifted).value();
+    drop(dragOf({"User/Mine.qpf"}), "Favourites/Favourite 5");
+
+    EXPECT_EQ(drop(dragOf({all}), "Favourites/Favourite 5"), "Not Allowed");
+    rig.user().press("Merge");
+    EXPECT_EQ(drop(dragOf({set}), "Favourites/Favourite 5"), "Import Favourite 3 to Favourite 5");
+    EXPECT_EQ(boxes(), Texts{"Import Favourite 3 to Favourite 5"});
+    EXPECT_EQ(in("Favourites/Favourite 5"), (Texts{"Deep=5", "Mine=5", "Wire=5"}));
+    rig.user().press("Replace");
+    drop(dragOf({all}), "Favourites");
+    EXPECT_EQ(in("Author/Ann"), (Texts{"Deep=3", "Mine"}));
+    folder("Favourites/Favourite 3").remove();
+    EXPECT_TRUE(in("Favourites/Favourite 3").empty());
+}
+
+TEST_F(Dropping, HostileNamesDraggedOutStayInsideTheTarget) {
+    add("Local/Same.qpf", 1, {"", "../../x"});
+    add("User/Same.qpf", 2, {"", "../../x"});
+    writeText(path("Local/Bass/notes.json"), "{}");
+    open();
+    const Texts authors = {"Ann/Deep.qpf", "Ann/Mine.qpf",       "Bo/Wire.qpf",
+                           "Cy/Run.qpf",   "_. .. x/Same 2.qpf", "_. .. x/Same.qpf"};
+    EXPECT_EQ(filesBelow(dragOut("Author").value()), authors);
+    ASSERT_TRUE(AM_FileArchive::unpackSynced(dragOut("Author", FolderDragMode::packed).value(),
+                                             testFolder() / "unpacked"));
+    EXPECT_EQ(filesBelow(testFolder() / "unpacked/Author"), authors);
+    EXPECT_EQ(filesBelow(testFolder() / "outer").size(), authors.size() + 1);
+
+    writeText(desktop / "Author/stale", "x");
+    rig.user().press("Stop");
+    EXPECT_FALSE(dragOut("Author"));
+    rig.user().press("Keep Both");
+    EXPECT_EQ(dragOut("Author"), desktop / "Author 2");
+    rename(path("User/Mine.qpf"), path("User/Away"));
+    rig.user().press("Replace");
+    EXPECT_FALSE(dragOut("Author"));
+    EXPECT_TRUE(exists(desktop / "Author/stale"));
+    rename(path("User/Away"), path("User/Mine.qpf"));
+    rig.user().press("Replace");
+    EXPECT_EQ(filesBelow(dragOut("Author").value()), authors);
+
+    EXPECT_EQ(drop(dragOf({dragOut("Local/Bass", FolderDragMode::packed).value()}), "User"),
+              "Unpack Into User");
+    EXPECT_EQ(filesBelow(path("User/Bass")), (Texts{"Deep.qpf", "Wire.qpf"}));
+    EXPECT_EQ(in("User/Bass"), (Texts{"Deep", "Wire"}));
+}
+
+TEST_F(Dropping, HostileRescanUnderAnOpenQuestionDoesNoHarm) {
+    open();
+    rig.useRealPrompts();
+    bool hasEnded = false;
+    rig.run([&] {
+        PresetFolder& ann = folder("Author/Ann");
+        ann.rename("Bo");
+        hasEnded = ann.getNameRef() == "Ann";
+    });
+    ASSERT_TRUE(rig.viewMan().getModal().isWaiting());
+    remove(path("User/Mine.qpf"));
+    remove(path("Local/Bass/Deep.qpf"));
+    rescan();
+    EXPECT_FALSE(list().findFolder(DbPath("Author/Ann")));
+
+    const auto promised = dragOf(folder("Author/Bo"));
+    rig.close();
+    EXPECT_TRUE(hasEnded);
+    EXPECT_FALSE(promised->core.content.items().at(0).resolvePromise(testFolder()));
+}
+
+}  // namespace Dropping_test

@@ -1,0 +1,49 @@
+// NKS presets saved by the list, and loaded by the list and by the engine.
+#include "ListTest.h"
+#include "soundsets/nks/NKS_File.h"
+
+namespace NksPresets_test {
+
+using NksPresets = ListTest;
+
+TEST_F(NksPresets, CarryTheTagsAndRestoreTheWholeSound) {
+    open();
+    load("Local/Bass/Deep.qpf");
+    const auto modules = [&] {
+        const std::string state = rig.player().engine.getStateInfo();
+        const std::size_t start = state.find("#cm=main");
+        return state.substr(start, state.find("//", start) - start);
+    };
+    const std::string saved = modules();
+    ASSERT_THAT(saved, testing::HasSubstr("Reso="));
+    rig.viewInterface().setPresetFormat(AM_PresetFormat::nks);
+    ASSERT_TRUE(list().saveWithName("Low"));
+
+    const Path file = rig.dataFolder() / "NKS/Vantor-1/Low.nksf";
+    const NKS_Data data = NKS_File::read(readText(file));
+    EXPECT_EQ(data.soundInfo.bankchain, (Texts{"Vantor-1", "Core"}));
+    EXPECT_THAT(data.soundInfo.types, testing::Contains(testing::Contains("Bass")));
+    EXPECT_THAT(data.soundInfo.modes, testing::IsSupersetOf({"Dark", "Monophonic"}));
+    EXPECT_EQ(data.pluginInfo.vstMagic, pluginCode("Xk_1"));
+    EXPECT_TRUE(data.state.starts_with("#pgm=Low\n"));
+
+    setSound(77);
+    EXPECT_TRUE(list().loadDroppedPreset(file));
+    EXPECT_EQ(modules(), saved);
+    setSound(77);
+    EXPECT_TRUE(rig.player().engine.loadPreset(file));
+    EXPECT_EQ(modules(), saved);
+}
+
+TEST(NksPresetsWithoutPages, FailWithAMessage) {
+    EditorRig rig(Skin::page(), {.edition = Edition::vantor1M});
+    ModulePresetList& list = *ModulePresetList::find(rig.viewMan());
+    ASSERT_TRUE(rig.waitUntil([&] { return list.isDatabaseReady(); }));
+    rig.viewInterface().setPresetFormat(AM_PresetFormat::nks);
+    EXPECT_FALSE(list.saveWithName("Low"));
+    rig.tick(2);
+    ASSERT_EQ(rig.user().messages.size(), 1u);
+    EXPECT_EQ(rig.user().messages[0].title, "Saving preset failed!");
+}
+
+}  // namespace NksPresets_test

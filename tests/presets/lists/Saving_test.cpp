@@ -1,0 +1,303 @@
+// Saving, converting, renaming, trashing and duplicating: nothing is lost, and failures show.
+#include "AM_Files/AM_String.h"
+#include "ListTest.h"
+#include "support/Child.h"
+
+#include <csignal>
+#include <sys/resource.h>
+#include <thread>
+
+namespace Saving_test {
+
+// No file of the process can grow beyond a few bytes.
+class FullDisk {
+public:
+    FullDisk() {
+        ::getrlimit(RLIMIT_FSIZE, &before_);
+        const rlimit limit = {100, before_.rlim_max};
+        ::setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~FullDisk() {
+        ::setrlimit(RLIMIT_FSIZE, &before_);
+        std::signal(SIGXFSZ, handler_);
+    }
+
+private:
+    rlimit before_{};
+    void (*handler_)(int) = std::signal(SIGXFSZ, SIG_IGN);
+};
+
+class Saving : public ListTest {
+protected:
+    bool save(std::string_view name) {
+        bool isSaved = false;
+        rig.run([&] { isSaved = list().savePatch(name, {}); });
+        return isSaved;
+    }
+    // The trash looks usable, so no other is tried, but it can't keep a record.
+    static void blockTrash() {
+        const Path records = Path(std::getenv("HOME")) / ".local/share/Trash/info";
+        writeText(records, "x");
+        permissions(records, std::filesystem::perms::owner_all);
+    }
+};
+
+TEST_F(Saving, GoesToTheUserFolderWithItsTagsAndLoadsBack) {
+    open();
+    load("Local/Bass/Wire.qpf");
+    list().setCategoryTagForAll({path("Local/Bass/Wire.qpf")},
+                                list().getTagDescription()->resolveTagPath("Pad").at(0));
+    rig.setText("PCore:MetaD", "ends */ early, 'quoted'");
+    setSound(33);
+    EXPECT_EQ(list().proposeSaveName("Mine"), "Mine 2");
+    ASSERT_TRUE(save(" New "));
+    EXPECT_EQ(std::tuple(shown(), list().getCurrentName()), std::tuple("/User", "New"));
+    EXPECT_EQ(list().getSelection(), std::vector{path("User/New.qpf")});
+    EXPECT_EQ(in("Tags/Categories/Pad/Pad"), (Texts{"New", "Wire"}));
+    EXPECT_EQ(in("Tags/Categories/Bass/Bass"), (Texts{"New", "Wire"}));
+    EXPECT_EQ(rig.get("PCore:0Instnc"), 0);
+
+    load("User/Mine.qpf");
+    load("User/New.qpf");
+    EXPECT_EQ(std::tuple(sound(), rig.getText("PCore:MetaD")),
+              std::tuple(33, "ends * / early, 'quoted'"));
+
+    list().setSavesInPlace(true);
+    load("Local/Bass/Deep.qpf");
+    EXPECT_EQ(list().getSaveFolder(), &folder("Local/Bass"));
+    for (const char* name : {"a/b", " ", ".."}) {
+        EXPECT_FALSE(save(name));
+        EXPECT_EQ(boxes(), Texts{"Saving preset failed!"});
+    }
+}
+
+TEST_F(Saving, AsksBeforeOverwritingAndKeepsTheMarkAndThreeBackups) {
+    open();
+    list().addPathsToFavourite({path("User/Mine.qpf")}, 2);
+    const std::string first = readText(path("User/Mine.qpf"));
+    rig.user().press("Cancel");
+    EXPECT_FALSE(save("Mine"));
+    for (int round = 0; round < 3; ++round) {
+        rig.user().press("Backup and Save");
+        EXPECT_TRUE(save("Mine"));
+    }
+    EXPECT_EQ(filesBelow(path("User")),
+              (Texts{"Mine.qpf", "Mine.qpf.bak", "Mine.qpf.bak1", "Mine.qpf.bak2"}));
+    EXPECT_EQ(readText(path("User/Mine.qpf.bak")), first);
+    rig.user().press("Backup and Save");
+    EXPECT_TRUE(save("Mine"));
+    EXPECT_EQ(filesBelow(path("User")), (Texts{"Mine.qpf", "Mine.qpf.bak"}));
+    EXPECT_EQ(in("User"), Texts{"Mine=2"});
+}
+
+TEST_F(Saving, OnAFullDiskLeavesFileAndNameAndSaysSo) {
+    open();
+    load("Local/Bass/Deep.qpf");
+    const std::string before = readText(path("User/Mine.qpf"));
+    bool hasWorked = false;
+    rig.user().press("Overwrite");
+    {
+        const FullDisk full;
+        hasWorked |= save("Mine");
+        hasWorked |= list().writePresetMetaToFile(list().getCurrentID().value());
+        hasWorked |= list().addPathsToFavourite({path("User")}, 1) > 0;
+        list().duplicatePreset({record("User/Mine.qpf")});
+    }
+    EXPECT_FALSE(hasWorked);
+    EXPECT_EQ(boxes(), (Texts{"File already exists", "Saving preset failed!",
+                              "Saving preset failed!", "Error", "Duplicating preset failed!"}));
+    EXPECT_EQ(readText(path("User/Mine.qpf")), before);
+    EXPECT_EQ(filesBelow(path("User")), Texts{"Mine.qpf"});
+    EXPECT_EQ(list().getCurrentName() + rig.getText("PCore:PFile"), "DeepDeep.qpf");
+}
+
+TEST_F(Saving, NamesAndPlacesStayWhenTheirMarksCannotFollow) {
+    open();
+    list().addPathsToFavourite({path("Local/Bass/Deep.qpf")}, 3);
+    const Texts before = filesBelow(path("Local"));
+    {
+        const FullDisk full;
+        list().renamePreset(record("Local/Bass/Deep.qpf"), "Abyss");
+        folder("Local/Bass").rename("Low");
+        drop(dragOf({"Local/Bass/Deep.qpf"}), "Local/Bassline");
+    }
+    EXPECT_EQ(boxes(),
+              (Texts{"Renaming preset failed!", "Renaming folder failed!", "Can not Move!"}));
+    EXPECT_EQ(filesBelow(path("Local")), before);
+    rescan();
+    EXPECT_EQ(in("Favourites/Favourite 3"), Texts{"Deep=3"});
+}
+
+TEST_F(Saving, TheQuickSaveOverwritesOnlyTheCurrentPresetUnasked) {
+    const std::string namesake = readText(add("User/Deep.qpf", 55));
+    open();
+    const auto quickSave = [&] { rig.run([&] { list().saveWithName("Deep"); }); };
+    load("Local/Bass/Deep.qpf");
+    rig.user().press("Cancel");
+    quickSave();
+    EXPECT_EQ(boxes(), Texts{"File already exists"});
+    EXPECT_EQ(readText(path("User/Deep.qpf")), namesake);
+
+    load("User/Deep.qpf");
+    setSound(56);
+    quickSave();
+    EXPECT_EQ(boxes(), Texts());
+    setSound(0);
+    load("User/Deep.qpf");
+    EXPECT_EQ(sound(), 56);
+}
+
+TEST_F(Saving, RewritingAHeaderKeepsWhatWasWrittenSinceTheScan) {
+    open();
+    const Path file = path("User/Mine.qpf");
+    const AM_Presets::TagID pad = list().getTagDescription()->resolveTagPath("Pad").at(0);
+    const std::function<void()> edits[] = {
+        [&] { list().setCategoryTagForAll({file}, pad); },
+        [&] { list().clearTags({file}, pad, pad); },
+        [&] { list().setPresetMetaValue({file}, AM_Presets::MetaField::bank, "Own"); },
+        [&] { list().consolidatePresets({&folder("User")}); },
+        [&] { folder("Author/Ann").rename("Anne"); }};
+    int round = 0;
+    for (const auto& edit : edits) {
+        const std::string description = "synced " + std::to_string(++round);
+        add("User/Mine.qpf", 40, {"", "Ann", description});
+        last_write_time(file, last_write_time(file) + std::chrono::hours(round));
+        edit();
+        EXPECT_THAT(readText(file), testing::HasSubstr(description));
+    }
+    EXPECT_THAT(readText(file), testing::HasSubstr("Anne"));
+}
+
+TEST_F(Saving, ALinkNeverTakesThePlaceOfItsOwnPreset) {
+    const std::string before = readText(path("User/Mine.qpf"));
+    create_symlink(path("User/Mine.qpf"), path("User/Link.qpf"));
+    create_symlink(path("User/Mine.qpf"), path("Local/Bass/Mine.qpf"));
+    open();
+    EXPECT_FALSE(list().renamePreset(record("User/Link.qpf"), "Mine"));
+    rig.user().press("Replace");
+    drop(dragOf({"Local/Bass/Mine.qpf"}), "User");
+    EXPECT_EQ(readText(path("User/Mine.qpf")), before);
+}
+
+TEST_F(Saving, KillsAtAnyMomentLeaveEveryPresetOldOrNewAndWhole) {
+    const auto bodyOf = [](const Path& file) {
+        const std::string text = readText(file);
+        return std::string(AM_STD::trim(readPresetMeta(text).body));
+    };
+    const auto reference = [](int sound) { return testFolder() / std::to_string(sound); };
+    const std::string tagged = bodyOf(path("Local/Bass/Deep.qpf"));
+    const std::string renamed = readText(path("Local/Bassline/Run.qpf"));
+    const auto work = [&](Child& self) {
+        open();
+        load("User/Mine.qpf");
+        const AM_Presets::TagID pad = list().getTagDescription()->resolveTagPath("Pad").at(0);
+        for (int turn = 0;; ++turn) {
+            setSound(turn % 2);
+            if (!list().saveWithName("Mine"))
+                return;
+            if (turn < 2)
+                writeText(reference(turn), readText(path("User/Mine.qpf")));
+            else if (turn == 2)
+                self.send('w');
+            list().setCategoryTagForAll({path("Local/Bass/Deep.qpf")}, pad);
+            list().clearTags({path("Local/Bass/Deep.qpf")}, pad, pad);
+            const PresetListItem::Data run = folder("Local/Bassline").getPresets().at(0).data();
+            list().renamePreset(run, run.name == "Run" ? "Walk" : "Run");
+        }
+    };
+    for (int round = 0; round < 8; ++round) {
+        {
+            Child worker(work);
+            ASSERT_EQ(worker.receive(), 'w');
+            std::this_thread::sleep_for(std::chrono::microseconds(round * 3700));
+        }
+        EXPECT_THAT(readText(path("User/Mine.qpf")),
+                    testing::AnyOf(readText(reference(0)), readText(reference(1))));
+        EXPECT_EQ(bodyOf(path("Local/Bass/Deep.qpf")), tagged);
+        const Texts left = filesBelow(path("Local/Bassline"));
+        ASSERT_THAT(left, testing::ElementsAre(testing::AnyOf("Run.qpf", "Walk.qpf")));
+        EXPECT_EQ(readText(path("Local/Bassline") / left.front()), renamed);
+    }
+    open();
+    EXPECT_EQ(in("User"), Texts{"Mine"});
+    EXPECT_EQ(in("Local/Bass"), (Texts{"Deep", "Wire"}));
+}
+
+TEST_F(Saving, ConvertingPassesOverWhatCannotBeReadAndKeepsTheSound) {
+    for (int i = 0; i < 9; ++i)
+        writeText(path("User/Old/" + std::to_string(i) + ".fxp"),
+                  std::string(60, '\0') + stateWith(60.0f + i));
+    writeText(path("User/Old/4 torn.fxp"), "no preset");
+    add("User/Old/8.qpf", 1);
+    open();
+    load("Local/Bass/Deep.qpf");
+    setSound(11);
+    ModulePresetList::Records foreign;
+    for (const PresetListItem& item : folder("User/Old").getPresets())
+        if (item.data().extension == ".fxp")
+            foreign.push_back(item.data());
+    rig.user().press("Replace");
+    rig.run([&] { list().convertPresets(foreign); });
+    EXPECT_EQ(boxes(), (Texts{"8.qpf already exists", "Preset Conversion"}));
+    EXPECT_EQ(std::tuple(sound(), list().getCurrentName(), rig.getText("PCore:PFile")),
+              std::tuple(11, "Deep", "Deep.qpf"));
+    EXPECT_EQ(in("User/Old").size(), 19u);
+    for (int i = 0; i < 9; ++i) {
+        load("User/Old/" + std::to_string(i) + ".qpf");
+        EXPECT_EQ(sound(), 60 + i);
+    }
+}
+
+TEST_F(Saving, RenamingKeepsMarkSelectionAndCurrentPresetAndNeverOverwrites) {
+    add("Local/Bass/wire.qpf", 21);
+    open();
+    list().addPathsToFavourite({path("Local/Bass/Deep.qpf")}, 3);
+    load("Local/Bass/Deep.qpf");
+    ASSERT_TRUE(list().renamePreset(record("Local/Bass/Deep.qpf"), " Abyss "));
+    EXPECT_EQ(list().getSelection(), std::vector{path("Local/Bass/Abyss.qpf")});
+    EXPECT_EQ(rig.getText("PCore:PFile"), "Abyss.qpf");
+    for (const std::string& name :
+         {std::string("Wire"), std::string("a:b"), std::string(64, 'x')}) {
+        EXPECT_FALSE(list().renamePreset(record("Local/Bass/wire.qpf"), name));
+        EXPECT_EQ(boxes(), Texts{"Renaming preset failed!"}) << name;
+    }
+
+    EXPECT_FALSE(folder("Local/Bass").rename("Bassline"));
+    ASSERT_TRUE(folder("Local/Bass").rename("Low [Old]"));
+    EXPECT_EQ(shown(), "/Local/Low [Old]");
+    EXPECT_EQ(keysOf(list().getDisplayedItems()), (Texts{"Abyss=3", "Wire", "wire"}));
+    EXPECT_EQ(list().findCurrentPresetInList().index, 0);
+    EXPECT_EQ(rig.getText("PCore:PFold"), "\\Local\\Low [Old]");
+}
+
+TEST_F(Saving, WhatTheTrashRefusesKeepsItsRowsAndMarks) {
+    open();
+    list().addPathsToFavourite({path("Local/Bass")}, 1);
+    blockTrash();
+    EXPECT_FALSE(list().moveToTrash({path("Local/Bass/Deep.qpf")}));
+    EXPECT_FALSE(list().deleteFolder(*folder("Local/Bass").asFileFolder()));
+    EXPECT_EQ(boxes(), (Texts{"Deleting preset failed!", "Deleting folder failed!"}));
+    EXPECT_EQ(in("Favourites/Favourite 1"), (Texts{"Deep=1", "Wire=1"}));
+}
+
+TEST_F(Saving, FoldersAreMadeAndTrashedAndPresetsDuplicated) {
+    open();
+    list().addPathsToFavourite({path("Local/Bass/Deep.qpf")}, 4);
+    list().duplicatePreset({record("Local/Bass/Deep.qpf"), record("Local/Bass/Wire.qpf")});
+    EXPECT_EQ(keysOf(list().getDisplayedItems()), (Texts{"Deep 2=4", "Mine", "Wire 2"}));
+    EXPECT_EQ(std::tuple(sound(), list().getCurrentName(), list().countSelected()),
+              std::tuple(10, "Deep 2", 2));
+    EXPECT_TRUE(list().moveToTrash(list().getSelection()));
+    EXPECT_EQ(in("User"), Texts{"Mine"});
+
+    const PresetFileFolder& user = *folder("User").asFileFolder();
+    ASSERT_TRUE(list().createFolder(user, "Sketches"));
+    EXPECT_EQ(shown(), "/User/Sketches");
+    EXPECT_FALSE(list().createFolder(user, "Sketches") || list().createFolder(user, ".."));
+    show("Local/Bassline");
+    folder("Local/Bassline").remove();
+    EXPECT_EQ(shown(), "/Local/Bass");
+    EXPECT_EQ(subFolders("Author"), (Texts{"Ann", "Bo", "[no Author]"}));
+}
+
+}  // namespace Saving_test

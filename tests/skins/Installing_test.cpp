@@ -1,0 +1,47 @@
+// How ./install brings a data folder up to date.
+#include "support/EditionInstance.h"
+#include "support/TestFolder.h"
+
+#include <fstream>
+#include <gtest/gtest.h>
+
+namespace Installing_test {
+
+namespace fs = std::filesystem;
+
+TEST(Installing, RenewsAndRemovesWhatShippedAndLeavesWhatTheUserMade) {
+    const fs::path source = testFolder() / "source";
+    const fs::path made = testFolder() / "made";
+    const fs::path data = testFolder() / "my data";
+    const auto install = [&] {
+        const std::string command =
+            CMAKE_PROGRAM " '-DSOURCE=" + source.string() + "' '-DMADE=" + made.string() +
+            "' '-DDESTINATION=" + data.string() + "' -P '" COPY_DATA_FOLDER_SCRIPT "'";
+        ASSERT_EQ(std::system(command.c_str()), 0);
+    };
+    const auto installed = [&](const char* name) {
+        std::string word = "missing";
+        std::ifstream(data / name) >> word;
+        return word;
+    };
+
+    writeTextFile(source / "Tunefiles/.gitkeep", "");
+    for (const char* name : {"Data/renewed", "Data/changed", "Data/gone", "Data/gone but changed"})
+        writeTextFile(made / name, "old");
+    install();
+    EXPECT_TRUE(fs::is_empty(data / "Tunefiles"));
+
+    for (const char* name : {"Data/changed", "Data/gone but changed", "Data/own", "Data/same name"})
+        writeTextFile(data / name, "mine");
+    fs::remove_all(made);
+    for (const char* name : {"Data/renewed", "Data/changed", "Data/same name"})
+        writeTextFile(made / name, "new");
+    install();
+    install();
+    EXPECT_EQ(installed("Data/renewed"), "new");
+    EXPECT_EQ(installed("Data/gone"), "missing");
+    for (const char* name : {"Data/changed", "Data/gone but changed", "Data/own", "Data/same name"})
+        EXPECT_EQ(installed(name), "mine") << name;
+}
+
+}  // namespace Installing_test

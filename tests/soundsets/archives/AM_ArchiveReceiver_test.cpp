@@ -1,0 +1,159 @@
+// Soundsets dropped on a real editor, which may close at any moment.
+#include "soundsets/archives/AM_ArchiveReceiver.h"
+
+#include "Platform/AM_Input.h"
+#include "SoundsetTest.h"
+#include "presets/lists/ModulePresetList.h"
+#include "soundsets/archives/ArchiveTask.h"
+#include "support/TraceText.h"
+#include "support/WaitFor.h"
+#include "support/editor/EditorRig.h"
+
+namespace AM_ArchiveReceiver_test {
+
+class ArchiveReceiver : public SoundsetTest {
+protected:
+    ArchiveReceiver() { waitUntilIdle(); }
+
+    ModulePresetList& list() { return *ModulePresetList::find(rig.viewMan()); }
+    void waitUntilIdle() {
+        ASSERT_TRUE(rig.waitUntil(
+            [&] { return !rig.viewMan().isArchiveInstallRunning() && list().isDatabaseReady(); }));
+        rig.tick(2);
+    }
+    AM_DropAction drop(std::vector<Path> files, unsigned modifiers = 0) {
+        rig.display().modifiers = modifiers;
+        return rig.dropFiles({10, 10}, std::move(files));
+    }
+    // What the user reads before he lets go.
+    std::string hover(const Path& file, unsigned keys = 0) {
+        std::string text;
+        rig.run([&] {
+            AM_DragDrop::SessionCore& core = rig.viewMan().getDragCore();
+            rig.viewMan().makeClipboardItems({&file, 1}, core.content);
+            core.keys = keys;
+            rig.viewMan().dragEntered();
+            rig.viewMan().dragOver();
+            text = core.description().text();
+            rig.viewMan().dragExited();
+            core.reset();
+        });
+        return text;
+    }
+    Texts boxes() {
+        Texts titles;
+        for (const AM_Dialog::Message& message : std::exchange(rig.user().messages, {}))
+            titles.push_back(message.title);
+        return titles;
+    }
+
+    EditorRig rig{Skin::page()};
+};
+
+TEST_F(ArchiveReceiver, ADroppedSoundsetAppearsInThePresetList) {
+    EXPECT_EQ(drop({zip()}), AM_DropAction::copy) << "after a move the source would delete it";
+    waitUntilIdle();
+    EXPECT_EQ(list().getDisplayedFolderPath().withForwardSlashes(), "/User/Pads");
+    Texts names;
+    for (const PresetListItem& item : list().getDisplayedItems())
+        names.push_back(item.key());
+    EXPECT_EQ(names, (Texts{"Cold", "Warm"}));
+    EXPECT_EQ(boxes(), Texts());
+
+    const Path edited = rig.dataFolder() / "UserPresets/Vantor-1/Pads/Warm.qpf";
+    writeText(edited, preset("my own"));
+    last_write_time(edited, last_write_time(edited) + std::chrono::seconds(5));
+    writeText(rig.dataFolder() / "Tunefiles/Pads", "in the way");
+    writeText(source / "Tunefiles/Pads/a.tun", "tuning");
+    drop({source});
+    waitUntilIdle();
+    EXPECT_EQ(boxes(), (Texts{"Error During Installation!", "Installation completed"}));
+}
+
+TEST_F(ArchiveReceiver, SaysWhatADropWouldDo) {
+    EXPECT_EQ(hover(zip()), "install 'Pads'");
+    EXPECT_EQ(hover(archive, AM_DragDrop::Key::shift), "unpack 'Pads'");
+    EXPECT_EQ(hover(source, AM_DragDrop::Key::shift), "pack 'Pads'");
+    EXPECT_EQ(hover(source / "Presets"), "Not Allowed");
+    ASSERT_TRUE(list().shareDatabase()->beginInstall());
+    EXPECT_EQ(hover(archive), "blocked during preset scan");
+    list().shareDatabase()->endInstall();
+    waitUntilIdle();
+
+    configure({{"main_product", "Other"}, {"title", "Foreign"}});
+    EXPECT_EQ(hover(source), "'Foreign' not compatible");
+    EXPECT_EQ(drop({archive, source}), AM_DropAction::none);
+}
+
+TEST_F(ArchiveReceiver, TheCommandInstallsWhatIsPickedOrSaysWhyNot) {
+    const auto command = [&] {
+        rig.user().pick(zip());
+        rig.run([&] { selectAndInstallSoundset(rig.viewMan()); });
+        waitUntilIdle();
+    };
+    configure({{"sub_product", "Vantor-5"}});
+    command();
+    EXPECT_EQ(boxes(), Texts{"Error During Installation!"});
+    configure({{"sub_product", "Vantor-1"}});
+    command();
+    EXPECT_EQ(list().getDisplayedItems().size(), 2u);
+}
+
+TEST_F(ArchiveReceiver, ShiftPacksAndUnpacksAndAsksBeforeReplacing) {
+    const Tree packed = filesBelow(source);
+    writeText(archive, "old");
+    for (const std::string answer : {"Skip", "Replace"}) {
+        rig.user().press(answer);
+        drop({source}, AM_Modifier::shift);
+        waitUntilIdle();
+        EXPECT_EQ(readText(archive) == "old", answer == "Skip");
+    }
+    writeText(source / "Documentation/New.txt", "new");
+    for (const std::string answer : {"Skip", "Replace"}) {
+        rig.user().press(answer);
+        drop({archive}, AM_Modifier::shift);
+        waitUntilIdle();
+        EXPECT_EQ(filesBelow(source) == packed, answer == "Replace");
+    }
+    EXPECT_EQ(boxes(), (Texts{"File already exists", "File already exists", "Error", "Error"}));
+}
+
+TEST_F(ArchiveReceiver, AQuestionOutlastsOtherDragsAndIsSkippedWhenTheEditorCloses) {
+    const Tree before = filesBelow(source);
+    rig.useRealPrompts();
+    TraceText trace;
+    drop({zipOf({{"a", "a"}})}, AM_Modifier::shift);
+    ASSERT_TRUE(rig.waitUntil([&] { return rig.viewMan().getModal().isWaiting(); }));
+    EXPECT_EQ(hover(archive), "Not Allowed");
+    EXPECT_TRUE(rig.viewMan().isArchiveInstallRunning());
+    rig.close();
+    EXPECT_TRUE(waitFor([&] { return trace.take().find("already exists") != std::string::npos; }));
+    EXPECT_EQ(filesBelow(source), before);
+}
+
+TEST_F(ArchiveReceiver, AnInstallOutlivesItsEditor) {
+    constexpr std::size_t numPresets = 300;
+    for (std::size_t i = 2; i < numPresets; ++i)
+        writeText(source / "Presets/Vantor-1/Pads" / (std::to_string(i) + ".qpf"), preset(""));
+    drop({source});
+    rig.close();
+    rig.open();
+    EXPECT_TRUE(rig.waitUntil([&] {
+        PresetFolder* pads = list().findFolder(AM_Presets::DbPath("User/Pads"));
+        return list().isDatabaseReady() && pads && pads->getPresets().size() == numPresets;
+    }));
+}
+
+TEST(ArchiveTask, AnAbandonedTaskGetsNoAnswerAndEndsEvenByAnException) {
+    using namespace AM_FileArchive;
+    const auto context = std::make_shared<PackThreadContext>();
+    Task::abandon(std::make_unique<Task>(context, [context] {
+        if (!context->mayReplace("Pads", "Error", "?"))
+            throw std::runtime_error("skipped");
+        context->progress->report("replaced");
+    }));
+    ASSERT_TRUE(waitFor([&] { return context->progress->isDone(); }));
+    EXPECT_EQ(context->progress->getMessage(), "");
+}
+
+}  // namespace AM_ArchiveReceiver_test

@@ -1,0 +1,182 @@
+// Installs into a data folder: updates, the user's edits, failures and hostile archives.
+#include "soundsets/archives/SoundsetInstall.h"
+
+#include "AM_Files/AM_DataFolder_Search.h"
+#include "AudioModulesFrame/description/AM_PluginDefinition.h"
+#include "SoundsetTest.h"
+#include "soundsets/archives/SoundsetCompatibility.h"
+#include "support/WaitFor.h"
+
+#include <csignal>
+#include <sys/wait.h>
+
+namespace SoundsetInstall_test {
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Pair;
+
+class SoundsetInstall : public SoundsetTest {
+protected:
+    SoundsetInstall() {
+        create_directories(data / "Data");
+        overrideDataFolder(data);
+    }
+    ~SoundsetInstall() override { overrideDataFolder(std::nullopt); }
+
+    // Gives what the info display shows at the end.
+    std::string install(const AM_FileArchive::Paths& sources) {
+        context.emplace().plugin = {"Tolvane", "Vantor-1", "Vantor-1"};
+        installArchives(sources, *context);
+        return context->progress->getMessage();
+    }
+    void edit(const Path& file, std::string_view text) {
+        writeText(file, text);
+        last_write_time(file, last_write_time(receipt) + 1ms);
+    }
+
+    const Path data = testFolder() / "Home/Vantor-1.data";
+    const Path pads = data / "UserPresets/Vantor-1/Pads";
+    const Path receipt = data / "Receipts/Pads.json";
+    std::optional<AM_FileArchive::InstallThreadContext> context;
+};
+
+TEST_F(SoundsetInstall, InstallsOnceAndUpdatesWithABackupOfTheUsersEdit) {
+    for (const char* name : {"Documentation/a.xml", "Documentation/.b/c.txt", "Other/d.txt",
+                             "Presets/Vantor-5/e.qpf", "NKS Presets/Vantor-1/Pads/Warm.nksf"})
+        writeText(source / name, "left out");
+    EXPECT_EQ(install({zip()}), "soundsets installed");
+    EXPECT_THAT(filesBelow(data),
+                ElementsAre(Pair("Documentation/Pads.txt", "read me"),
+                            Pair("Receipts/Pads.json", HasSubstr("\"revision\": 1")),
+                            Pair("UserPresets/Vantor-1/Pads/Cold.qpf", preset("cold")),
+                            Pair("UserPresets/Vantor-1/Pads/Warm.qpf", preset("warm"))));
+
+    const auto times = [&] {
+        return std::pair(last_write_time(pads / "Warm.qpf"), last_write_time(receipt));
+    };
+    const auto before = times();
+    EXPECT_EQ(install({archive}), "soundset already installed");
+    EXPECT_EQ(times(), before);
+
+    // All of the same sizes as before.
+    edit(pads / "Warm.qpf", preset("mine"));
+    writeText(source / "Presets/Vantor-1/Pads/Cold.qpf", preset("cool"));
+    configure({{"revision", 2}});
+    EXPECT_EQ(install({zip()}), "soundsets installed");
+    EXPECT_EQ(filesBelow(pads), filesBelow(source / "Presets/Vantor-1/Pads"));
+    EXPECT_THAT(filesBelow(data / "Backups"),
+                ElementsAre(Pair(EndsWith("-install-Pads/Presets/Vantor-1/Pads/Warm.qpf"),
+                                 preset("mine"))));
+    EXPECT_EQ(context->replacedPresets.size(), 2u);
+}
+
+TEST_F(SoundsetInstall, NksContentGoesToThoseWhoHaveAFolderForIt) {
+    writeText(source / "NKS Presets/Vantor-1/Pads/Warm.nksf", "preset");
+    writeText(source / "NKS Previews/Vantor-1/Pads/Warm.nksf.ogg", "sound");
+    create_directories(data / "NKS/Vantor-1");
+    install({source});
+    EXPECT_EQ(filesBelow(data / "NKS/Vantor-1/Pads"),
+              (Tree{{".previews/Warm.nksf.ogg", "sound"}, {"Warm.nksf", "preset"}}));
+}
+
+TEST_F(SoundsetInstall, AnEditThatCannotBeBackedUpStays) {
+    install({source});
+    edit(pads / "Warm.qpf", "mine");
+    writeText(data / "Backups", "no folder");
+    EXPECT_EQ(install({source}), "could not install soundset");
+    EXPECT_EQ(filesBelow(pads), (Tree{{"Cold.qpf", preset("cold")}, {"Warm.qpf", "mine"}}));
+    EXPECT_THAT(context->firstError, HasSubstr("Could not back up"));
+    EXPECT_FALSE(context->backupsFolder);
+}
+
+TEST_F(SoundsetInstall, ADamagedArchiveReplacesNothing) {
+    writeText(testFolder() / "Broken.tolvane-soundset", "no zip");
+    EXPECT_EQ(install({source, testFolder() / "Broken.tolvane-soundset"}),
+              "could not install soundset");
+    EXPECT_EQ(context->errorCount, 1);
+    EXPECT_EQ(filesBelow(data), Tree());
+
+    install({source});
+    const Tree installed = filesBelow(pads);
+    std::string bytes = readText(zipOf({{"Presets/Vantor-1/Pads/Warm.qpf", preset("newer")}}));
+    bytes[bytes.find("Warm.qpf") + 30] ^= 1;
+    writeText(archive, bytes);
+    install({archive});
+    EXPECT_THAT(context->firstError, HasSubstr("Could not read file"));
+    EXPECT_EQ(filesBelow(pads), installed);
+}
+
+TEST_F(SoundsetInstall, HostileNamesReachNothingOutside) {
+    writeText(data / "Documentation/a.txt", "mine");
+    writeText(data / "Modules/Osc/b.qpf", "mine");
+    configure({{"title", "../../t"}, {"sub_product", {"Vantor-1", "../../.."}}});
+    install({zipOf({{"Presets/Vantor-1/../../../../x", "evil"},
+                    {testFolder() / "x", "evil"},
+                    {"Modules", "evil"},
+                    {"Documentation/a.txt", "new"}})});
+    EXPECT_EQ(context->errorCount, 3);
+    EXPECT_THAT(context->firstError, HasSubstr("leads out of it"));
+    EXPECT_FALSE(exists(testFolder() / "x"));
+    EXPECT_THAT(filesBelow(testFolder() / "Home"),
+                ElementsAre(Pair(HasSubstr("Vantor-1.data/Backups/Y"), "mine"),
+                            Pair("Vantor-1.data/Documentation/a.txt", "new"),
+                            Pair("Vantor-1.data/Modules/Osc/b.qpf", "mine"),
+                            Pair("Vantor-1.data/Receipts/.. .. t.json", testing::_)));
+}
+
+TEST_F(SoundsetInstall, AKilledInstallLeavesWholeFilesAndTheNextOneCompletesIt) {
+    constexpr int numFiles = 60;
+    const std::string text(300'000, 'x');
+    Tree files;
+    for (int i = 0; i < numFiles; ++i)
+        files["Presets/Vantor-1/Pads/" + std::to_string(100 + i)] = text;
+    zipOf(files);
+    for (int reached = 0; reached < numFiles; reached += 6) {
+        remove_all(pads);
+        const pid_t child = fork();
+        if (child == 0)
+            _exit(install({archive}).empty());
+        EXPECT_TRUE(waitFor([&] { return exists(pads / std::to_string(100 + reached)); }));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        for (const auto& [name, content] : filesBelow(pads))
+            EXPECT_TRUE(name.starts_with('.') || content == text) << name;
+        install({archive});
+        EXPECT_EQ(filesBelow(pads).size(), files.size());
+    }
+}
+
+TEST_F(SoundsetInstall, OnlySoundsetsForThisPluginAreCompatible) {
+    const struct {
+        const char* changes;
+        bool isCompatible;
+        const char* product = "Vantor-1";
+    } cases[] = {
+        {R"({"sub_product": ["Vantor-5", "Vantor-1"], "min_product_version": "2.7"})", true},
+        {R"({"min_product_version": null})", true},
+        {R"({"min_product_version": "2.7.1"})", false},
+        {R"({"sub_product": "Vantor-5"})", false},
+        {R"({"sub_product": null})", false},
+        {R"({"main_product": "vantor-1"})", false},
+        {R"({"main_product": null})", false},
+        {R"({"title": ".."})", false},
+        {R"({"main_product": "Stellin2", "sub_product": "Stellin2"})", true, "StellinHZ"},
+        {R"({"main_product": "Stellin2", "sub_product": ["Stellin2", "StellinHZ"]})", false,
+         "StellinHZ"},
+    };
+    const auto usual = nlohmann::json::parse(readText(source / "config.json"));
+    for (const auto& test : cases) {
+        configure(usual);
+        configure(nlohmann::json::parse(test.changes));
+        AM_FileArchive::DIR::Reader reader;
+        ASSERT_TRUE(reader.openConfig(source));
+        const ProcessDescription plugin{
+            .productName = test.product, .subProductName = test.product, .presetVersion = 0x20700};
+        EXPECT_EQ(isCompatible(reader, plugin), test.isCompatible) << test.changes;
+    }
+}
+
+}  // namespace SoundsetInstall_test
