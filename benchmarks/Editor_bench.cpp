@@ -3,12 +3,12 @@
 //
 // To be met: opening 150 ms and 30 MB; a whole page 12 ms; at 60 ticks a second, an idle one 0.083
 // ms (0.5 % of a core) and one of a drag 0.67 ms (4 %).
+#include "Memory.h"
 #include "support/TestFolder.h"
 #include "support/editor/EditorRig.h"
 
 #include <benchmark/benchmark.h>
 #include <fstream>
-#include <unistd.h>
 
 namespace {
 
@@ -31,12 +31,6 @@ const SkinPage skinPages[] = {
     {Edition::vantor1M, "Vantor-1M", "Play", "LFO:Freq #2"},
     {Edition::vantor1M, "Vantor-1M", "Routing", "GateAD:Trig"},
 };
-
-double residentMegabytes() {
-    long pages = 0;
-    std::ifstream("/proc/self/statm") >> pages >> pages;
-    return static_cast<double>(pages * sysconf(_SC_PAGESIZE)) / 1e6;
-}
 
 void openOn(EditorRig& rig, const SkinPage& page) {
     rig.open();

@@ -14,6 +14,13 @@ using Clock = std::chrono::steady_clock;
 
 constexpr char allPresets[] = "Favourites/Favourite 1";
 
+// What else runs on the machine isn't among it.
+Clock::duration threadTime() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+}
+
 class LargeBrowser {
 public:
     LargeBrowser() {
@@ -37,7 +44,7 @@ public:
         rig_->tick();
     }
 
-    // Both give the longest tick in milliseconds.
+    // Both give the longest tick, in milliseconds of CPU time.
     double scan() {
         list().rescanPresets();
         return tickUntil([&] { return list().isDatabaseReady(); });
@@ -46,9 +53,9 @@ public:
         Clock::duration longest{};
         do {
             std::this_thread::sleep_for(2ms);
-            const auto start = Clock::now();
+            const auto start = threadTime();
             rig_->tick();
-            longest = std::max(longest, Clock::now() - start);
+            longest = std::max(longest, threadTime() - start);
         } while (!isDone());
         return longest / 1.0ms;
     }

@@ -30,7 +30,7 @@ folder(6 AM_View
 
 folder(7 soundsets/nks)
 
-folder(7 wavetables . script analysis)
+folder(7 wavetables . script|analysis)
 
 folder(8 presets
     basics
@@ -43,9 +43,10 @@ folder(9 soundsets/archives)
 folder(10 AM_View/Controls
     common
     captions|buttons|palette|modulation|filters
-    values+containers|knobs
-    instrument|grid|tables|graphs|cables
-    curves|browser|labs
+    values+containers|knobs|envelopes|steps
+    instrument|grid|tables|graphs|cables|pads|curvetools
+    curves|browser|wavetable|labs
+    splines
     workshop)
 
 folder(11 AM_View/editor)

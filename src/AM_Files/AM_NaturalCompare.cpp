@@ -1,5 +1,6 @@
 // The order in which people expect names: numbers by value, letter case and accents last.
 #include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_Files/AM_NaturalSortKey.h"
 
 #include <algorithm>
 #include <utf8proc.h>
@@ -124,7 +125,43 @@ int compare(Reader a, Reader b) {
     return hasA != hasB ? (hasA ? 1 : -1) : accentDifference;
 }
 
+// UTF-8 keeps the order of the characters.
+void appendToSortKey(std::string& key, char32_t character) {
+    utf8proc_uint8_t bytes[4];
+    const utf8proc_ssize_t length =
+        utf8proc_encode_char(static_cast<utf8proc_int32_t>(character), bytes);
+    key.append(bytes, bytes + length);
+}
+
 }  // namespace
+
+// A number is written as "0", the count of its digits, and those. Accents follow behind a zero byte.
+std::string naturalSortKey(std::string_view name) {
+    constexpr std::string_view digits = "0123456789";
+    std::string key;
+    std::string accented(1, '\0');
+    bool hasAccents = false;
+    while (!name.empty()) {
+        const std::size_t numberStart = std::min(name.find_first_of(digits), name.size());
+        for (Utf8Reader letters(name.substr(0, numberStart)); !letters.atEnd();) {
+            const char32_t letter = lowerCase(letters.next());
+            const char32_t base = baseLetter(letter);
+            appendToSortKey(key, base);
+            appendToSortKey(accented, letter);
+            hasAccents |= base != letter;
+        }
+        name.remove_prefix(numberStart);
+        std::string_view number = name.substr(0, name.find_first_not_of(digits));
+        name.remove_prefix(number.size());
+        if (!number.empty()) {
+            number.remove_prefix(std::min(number.find_first_not_of('0'), number.size()));
+            key += '0';
+            appendToSortKey(key, static_cast<char32_t>(number.size()));
+            key += number;
+        }
+    }
+    return hasAccents ? key + accented : key;
+}
 
 int naturalCompare(std::string_view a, std::string_view b) {
     return compare(Utf8Reader(a), Utf8Reader(b));

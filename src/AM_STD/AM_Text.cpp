@@ -15,7 +15,7 @@ public:
     BufferSink(char* target, std::size_t capacity) : target_(target), room_(capacity) {}
     void write(std::string_view piece) override {
         const std::size_t count = std::min(piece.size(), room_ - length_);
-        std::memcpy(target_ + length_, piece.data(), count);
+        std::copy_n(piece.begin(), count, target_ + length_);
         length_ += count;
     }
     std::size_t length() const { return length_; }

@@ -27,9 +27,9 @@ constexpr HostKey hostKeys[] = {
     {Vst2::KeyF5, AM_Key::f5},
 };
 
-AM_HostCalls makeVst2Calls(const AM_VST_View_Interface::HostCall& callHost) {
-    const auto tell = [callHost](Vst2::HostOpcode opcode, const ParamInfo& info, double value) {
-        callHost(opcode, info.publishedIndex, 0, nullptr, static_cast<float>(value));
+AM_HostCalls makeVst2Calls(AM_VST_View_Interface* view) {
+    const auto tell = [view](Vst2::HostOpcode opcode, const ParamInfo& info, double value) {
+        view->report(opcode, info.publishedIndex, static_cast<float>(value));
     };
     return {[=](const ParamInfo& info) { tell(Vst2::BeginEdit, info, 0.0); },
             [=](const ParamInfo& info, float value) {
@@ -41,7 +41,11 @@ AM_HostCalls makeVst2Calls(const AM_VST_View_Interface::HostCall& callHost) {
 }  // namespace
 
 AM_VST_View_Interface::AM_VST_View_Interface(AM_AudioMan& engine, const HostCall& callHost)
-    : AM_Hosted_View_Interface(engine, makeVst2Calls(callHost)), callHost_(callHost) {}
+    : AM_Hosted_View_Interface(engine, makeVst2Calls(this)), callHost_(callHost) {}
+
+AM_VST_View_Interface::~AM_VST_View_Interface() {
+    closeEditor();
+}
 
 std::optional<intptr_t> AM_VST_View_Interface::dispatch(int32_t opcode, int32_t index,
                                                         intptr_t value, void* data, float option) {
@@ -49,7 +53,7 @@ std::optional<intptr_t> AM_VST_View_Interface::dispatch(int32_t opcode, int32_t 
         case Vst2::OpenEditor:
             return openIn(reinterpret_cast<AM_NativeWindow>(data));
         case Vst2::CloseEditor:
-            close();
+            closeEditor();
             return 0;
         case Vst2::GetEditorRect:
             return tellRect(data);
@@ -71,11 +75,19 @@ bool AM_VST_View_Interface::openIn(AM_NativeWindow parent) {
     open();
     showInitialName();
     if (!attach(parent)) {
-        close();
+        closeEditor();
         return false;
     }
+    isOpen_ = true;
     sizeWindow();
     return true;
+}
+
+void AM_VST_View_Interface::closeEditor() {
+    close();
+    isOpen_ = false;
+    hostIdles_ = false;
+    sendWaitingReports();
 }
 
 void AM_VST_View_Interface::showInitialName() {
@@ -90,6 +102,39 @@ void AM_VST_View_Interface::showInitialName() {
 void AM_VST_View_Interface::nativePresetChanged(std::string_view name) {
     AM_Hosted_View_Interface::nativePresetChanged(name);
     getAudioMan()->setPresetName(name);
+}
+
+// ---- reports -----------------------------------------------------------------------------------
+
+void AM_VST_View_Interface::report(Vst2::HostOpcode opcode, int32_t index, float option) {
+    {
+        const std::lock_guard lock(reportsLock_);
+        waitingReports_.push_back({opcode, index, option});
+    }
+    if (!hostIdles_)
+        sendWaitingReports();
+}
+
+void AM_VST_View_Interface::sendWaitingReports() {
+    std::vector<Report> reports;
+    {
+        const std::lock_guard lock(reportsLock_);
+        reports.swap(waitingReports_);
+    }
+    for (const auto& [opcode, index, option] : reports) {
+        if (opcode == Vst2::BeginEdit || opcode == Vst2::UpdateDisplay)
+            prepareHostThread();
+        callHost_(opcode, index, 0, nullptr, option);
+    }
+}
+
+// Ardour 7 crashes when it records automation on a thread that has no tempo map, as its editors'
+// thread hasn't; asking for the time gives it one. The audio thread reads the same record, so
+// everything is asked for.
+void AM_VST_View_Interface::prepareHostThread() {
+    constexpr intptr_t everyField = 0xFF00;
+    if (std::string_view(getAudioMan()->getHostName()).starts_with("Ardour"))
+        callHost_(Vst2::GetTime, 0, everyField, nullptr, 0.0f);
 }
 
 // ---- input -------------------------------------------------------------------------------------
@@ -125,7 +170,8 @@ void AM_VST_View_Interface::askHostForSize(AM_EditorSize) {
 }
 
 void AM_VST_View_Interface::idle() {
-    hostIdles_ = true;
+    hostIdles_ = isOpen_.load();
+    sendWaitingReports();
     if (sizeIsDue_.exchange(false))
         sizeWindow();
 }

@@ -94,7 +94,7 @@ void AM_VST_base::handleNotification(AM_HostNotification code, int32_t value) {
             if (latencyChanged_.exchange(false))
                 callHost(Vst2::LayoutChanged);
             if (displayChanged_.exchange(false))
-                callHost(Vst2::UpdateDisplay);
+                updateHostDisplay();
             break;
         default:
             break;

@@ -23,6 +23,7 @@ protected:
 
     // What the engine tells. Any thread, the audio thread included, except `flush`.
     virtual void handleNotification(AM_HostNotification code, int32_t value);
+    virtual void updateHostDisplay() { callHost(Vst2::UpdateDisplay); }
 
     intptr_t dispatcher(int32_t opcode, int32_t index, intptr_t value, void* data,
                         float option) override;

@@ -1,6 +1,7 @@
 #include "AM_Files/AM_String.h"
 
 #include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_Files/AM_NaturalSortKey.h"
 
 #include <algorithm>
 #include <fstream>
@@ -121,6 +122,18 @@ TEST(NaturalOrder, SortsLikeAFileManager) {
                                         "a18446744073709551617", "b", "ea", "\u00e9b", "ec"}));
     EXPECT_EQ(naturalCompare(L"Osc 007", L"osc 7"), 0);
     EXPECT_LT(naturalCompare("e", "\u00e9"), 0);
+}
+
+TEST(NaturalOrder, SortKeysAgreeWithTheComparison) {
+    const std::string parts[] = {"", " ", "0", "07", "12", ":", "e", "E", "\u00e9", "\u00c8", "\xff"};
+    std::vector<std::pair<std::string, std::string>> names;
+    for (const std::string& first : parts)
+        for (const std::string& second : parts)
+            for (const char* third : {"", "9", "f"})
+                names.emplace_back(first + second + third, naturalSortKey(first + second + third));
+    for (const auto& [a, keyOfA] : names)
+        for (const auto& [b, keyOfB] : names)
+            ASSERT_EQ(keyOfA <=> keyOfB, naturalCompare(a, b) <=> 0) << a << " and " << b;
 }
 
 }  // namespace AM_String_test

@@ -160,6 +160,25 @@ TYPED_TEST(HostedEditors, RefuseToOpenWithoutADisplayAndPlayOn) {
     EXPECT_GT(peak, 0.01f);
 }
 
+using Vst2Editor = HostedEditors<InVst2>;
+
+TEST_F(Vst2Editor, ReportsEditsOnlyWithinTheCallsOfAHostThatIdles) {
+    ASSERT_TRUE(plugin.host.openEditor(window.id()));
+    plugin.host.idle();
+    AM_View_Interface& view = plugin.view();
+    const auto index = static_cast<int>(view.findParameterByName("VCF", "Cutoff")->ParamID);
+    view.notifyHostParameterChange(index, true);
+    view.view_setParameter(index, 25.0f);
+    EditorNews& news = plugin.host.editorNews();
+    EXPECT_THAT(news.takeEdits(), testing::IsEmpty());
+    plugin.host.idle();
+    using testing::_;
+    EXPECT_THAT(news.takeEdits(),
+                ElementsAre(FieldsAre(HeardEdit::begin, _, _), FieldsAre(HeardEdit::value, _, _)));
+    plugin.host.closeEditor();
+    EXPECT_THAT(news.takeEdits(), ElementsAre(FieldsAre(HeardEdit::end, _, _)));
+}
+
 TEST(Vst3View, GivesTheHostsLoopBackAndOutlivesItsInstance) {
     const VirtualScreen screen;
     const HostWindow window(hostBounds);

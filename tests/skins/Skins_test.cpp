@@ -1,4 +1,5 @@
 // The skins that ship: complete, legible, and every control works its own parameter.
+#include "AM_View/Controls/captions/AM_View_Label.h"
 #include "AM_View/core/AM_FontControl.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -9,6 +10,7 @@
 #include "support/TraceText.h"
 
 #include <fstream>
+#include <gmock/gmock.h>
 #include <regex>
 #include <set>
 #include <sstream>
@@ -239,6 +241,38 @@ TEST_P(Skins, AProjectReopensWithItsPageAndSize) {
     reopened.open();
     EXPECT_TRUE(reopened.control(page + " page").isVisible());
     EXPECT_EQ(reopened.viewMan().getScale(), 1.2f);
+}
+
+TEST_P(Skins, SettingsAndPresetsTakeEachOthersPlace) {
+    turnTo("Presets");
+    turnTo("Settings");
+    EXPECT_FALSE(isShown("Presets"));
+    turnTo("Presets");
+    EXPECT_FALSE(isShown("Settings"));
+}
+
+TEST_P(Skins, TheLogoOpensTheHelpMenu) {
+    rig.click({60, 32});
+    EXPECT_THAT(rig.user().menuLines(), testing::Contains("Install Soundset..."));
+}
+
+TEST_P(Skins, ASoundWithoutNotesShowsNone) {
+    rig.user().choose("init");
+    rig.click("Preset name");
+    turnTo("Presets");
+    rig.tick();
+    const std::set<std::string> notes{"Description", "Usage"};
+    int numNotes = 0;
+    forEachViewControl(rig.control("_PresetInspectorView").getFirstControl(),
+                       [&](AM_ViewControl& control) {
+                           auto* label = dynamic_cast<AM_View_Label*>(&control);
+                           if (label && notes.contains(label->getName())) {
+                               EXPECT_THAT(label->layoutTextLines(*rig.viewMan().getContext()),
+                                           testing::IsEmpty());
+                               ++numNotes;
+                           }
+                       });
+    EXPECT_EQ(numNotes, 2);
 }
 
 TEST_P(Skins, ACopyWithAnotherAccentCanBeChosenAsATheme) {

@@ -61,6 +61,7 @@ void VirtualScreen::stop() {
     ::kill(process_, SIGTERM);
     ::waitpid(process_, nullptr, 0);
     process_ = 0;
+    ::setenv("DISPLAY", ":9999", 1);  // another test's server may take the number at once
 }
 
 void VirtualScreen::user(const std::string& commands) {

@@ -72,6 +72,13 @@ Control& Control::bind(std::string_view port, std::string_view parameter) {
     return *this;
 }
 
+Control& Control::listensTo(std::string_view listener, std::string_view source,
+                            std::string_view port) {
+    script_.controls_ += fmt::format("LISTENER control='{}' port='{}' listento='{}' extport='{}'\n",
+                                     name_, listener, source, port);
+    return *this;
+}
+
 Control& Control::opens(std::string_view pane) {
     script_.links_ +=
         propertyRecord(fmt::format("PROPERTY control='{}'", name_), {"clientpane", pane, 1});

@@ -30,6 +30,8 @@ public:
     Control& picture(int slot, const Picture& picture);
     // The parameter as in "Filter:Cutoff".
     Control& bind(std::string_view port, std::string_view parameter);
+    // Follows a port of a control that has been added already.
+    Control& listensTo(std::string_view listener, std::string_view source, std::string_view port);
     // For a button or a saver. The pane may be added later.
     Control& opens(std::string_view pane);
 

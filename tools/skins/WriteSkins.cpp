@@ -27,6 +27,7 @@ int main(int count, char** arguments) try {
     for (const Design& design : designs())
         writeSkin(files, design);
     writePreferencesMenu(files);
+    writeWorkshop(files);
     storeFiles(files, arguments[1]);
     return 0;
 } catch (const std::exception& error) {

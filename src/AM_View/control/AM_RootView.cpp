@@ -15,9 +15,24 @@ constexpr AM_PortDescriptor rootListeners[] = {
     {"FontFace", rootListenerKinds},   {"GridSize", rootListenerKinds},
 };
 
-// The tabs along the bottom edge stand for the GUI editor's keys: edit mode, grid, colours, shapes,
-// inspector, display, transform, tree, cursors, graphics.
-constexpr char32_t toolTabKeys[] = {AM_Key::escape, 'g', 'c', 's', 'i', 'd', 'x', 't', 'k', 'p'};
+// The tabs along the bottom edge stand for the GUI editor's keys.
+struct ToolTab {
+    std::string_view name;
+    char32_t key;
+};
+constexpr ToolTab toolTabs[] = {{"Toggle EditMode", AM_Key::escape},
+                                {"Grid", 'g'},
+                                {"ColourLab", 'c'},
+                                {"ShapeLab", 's'},
+                                {"Inspector", 'i'},
+                                {"Display", 'd'},
+                                {"XForm", 'x'},
+                                {"TreeView", 't'},
+                                {"Cursors", 'k'},
+                                {"GraphicsLab", 'p'}};
+constexpr uint32_t toolTabColour = 0x29303CFF;
+constexpr uint32_t toolTabTextColour = 0xF0F3F8FF;
+constexpr float toolTabTextSize = 12.0f;
 constexpr float toolTabHeight = 24.0f;
 
 struct ToolField {
@@ -30,7 +45,8 @@ struct ToolField {
 };
 constexpr ValueName gridSwitchNames[] = {"off", "on"};
 constexpr ToolField toolFields[] = {
-    {"*i*GridMenu", "Grid px", &AM_RootView::Tools::gridSpacing, 8, 32},
+    {"*i*GridMenu", "Grid px", &AM_RootView::Tools::gridSpacing, AM_RootView::finestGrid,
+     AM_RootView::widestGrid},
     {"*i*GridSwitch", "show Grid", &AM_RootView::Tools::gridVisible, 0, 1, gridSwitchNames},
     {"*i*TF_x", "", &AM_RootView::Tools::transformX, -100, 100},
     {"*i*TF_y", "", &AM_RootView::Tools::transformY, -100, 100},
@@ -46,15 +62,30 @@ constexpr uint32_t strongGridLineColour = 0xA080FF80;
 constexpr int strongGridLineEvery = 4;
 constexpr float gridSnapDistance = 8.0f;
 
+AM_Rect rectOfToolTab(const AM_Rect& bounds, const ToolTab& tab) {
+    const float width = std::floor(bounds.width / std::size(toolTabs));
+    return {bounds.x + width * static_cast<float>(&tab - toolTabs), bounds.bottom() - toolTabHeight,
+            width, toolTabHeight};
+}
+
 std::optional<char32_t> findToolTabKey(const AM_Rect& bounds, vec2 point) {
-    const float width = std::floor(bounds.width / std::size(toolTabKeys));
-    AM_Rect tab{bounds.x, bounds.bottom() - toolTabHeight, width, toolTabHeight};
-    for (const char32_t key : toolTabKeys) {
-        if (tab.contains(point))
-            return key;
-        tab.x += width;
+    for (const ToolTab& tab : toolTabs) {
+        if (rectOfToolTab(bounds, tab).contains(point))
+            return tab.key;
     }
     return std::nullopt;
+}
+
+void drawToolTabs(AM_Context& context, const AM_Rect& bounds) {
+    context.setFont(nullptr);
+    context.setFontSize(toolTabTextSize);
+    for (const ToolTab& tab : toolTabs) {
+        const AM_Rect rect = rectOfToolTab(bounds, tab).inset(1.0f);
+        context.setColourRGBA(toolTabColour);
+        context.fillRect(rect);
+        context.setColourRGBA(toolTabTextColour);
+        context.drawText(tab.name, rect.translated({0.0f, -1.0f}), AM_TextAlignment::centre, true);
+    }
 }
 
 void drawGridLines(AM_Context& context, vec2 corner, vec2 step, vec2 length, float count) {
@@ -73,7 +104,7 @@ AM_RootView::AM_RootView(AM_ViewMan& viewMan, const AM_Rect& bounds)
     using namespace ControlState;
     setName("root");
     setupPortsAndResources({.listeners = rootListeners});
-    setStateBits(editMode | locked | noResize | canvas, true);
+    setStateBits(editMode | locked | noResize | canvas | clickThrough, true);
 }
 
 bool AM_RootView::snapToGrid(vec2 point, vec2& correction) const {
@@ -138,6 +169,7 @@ void AM_RootView::drawForeground(AM_Context& context) {
     context.fillRect(getBounds());
     context.setColourRGBA(canvasFrameColour);
     context.frameRect(getBounds().inset(0.5f), 1.0f);
+    drawToolTabs(context, getBounds());
 }
 
 void AM_RootView::drawAfterChildren(AM_Context& context) {

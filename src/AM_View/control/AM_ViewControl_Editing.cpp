@@ -1,6 +1,7 @@
 // A control under the hands of the GUI editor: selected, dragged, renamed, cloned and deleted.
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewMan.h"
@@ -215,7 +216,9 @@ void AM_ViewControl::rename(std::string_view typed) {
 void AM_ViewControl::requestRename() {
     viewMan_.requestTextInput(*this, {.text = getName(),
                                       .capacity = maximumNameLength + 1,
-                                      .accept = [this](const std::string& name) { rename(name); }});
+                                      .accept = [this](const std::string& name) {
+                                          editSettings(*this, [&] { rename(name); });
+                                      }});
 }
 
 bool AM_ViewControl::showEditMenu(vec2 point) {
@@ -270,6 +273,8 @@ AM_ViewControl* AM_ViewControl::cloneSelection(vec2 offset) {
     AM_ViewControl* first = nullptr;
     for (AM_ViewControl* control : getSelectionFromHere()) {
         AM_ViewControl* copy = control->clone(nullptr, offset);
+        if (copy)
+            pushCreationUndo(*copy);
         first = first ? first : copy;
     }
     return first;

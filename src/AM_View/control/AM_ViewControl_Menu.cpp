@@ -283,5 +283,6 @@ void AM_ViewControl::lockParameter(bool lock) {
 bool AM_ViewControl::executeMenuCommand(const AM_MenuChoice& choice) {
     if (choice.index == 0)
         return true;
-    return choice.context != editMenuContext && executeContextCommand(*this, choice.entry);
+    return choice.context == editMenuContext ? executeEditCommand(choice)
+                                             : executeContextCommand(*this, choice.entry);
 }

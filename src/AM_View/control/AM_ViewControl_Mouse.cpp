@@ -11,7 +11,7 @@ namespace {
 
 bool hasValueUndo(const AM_Port& port) {
     return port.parameter && port.parameter->kind != ParamKind::meter &&
-           !port.hasFlag(ParamFlag::noWheel);
+           !port.hasFlag(ParamFlag::noWheel | ParamFlag::readOnly);
 }
 
 }  // namespace

@@ -47,12 +47,13 @@ struct AM_ColourOffer {
 
 // The commands of the menu entries that the control base adds.
 namespace ControlCommand {
-inline constexpr uint32_t createControl = 1;
-inline constexpr uint32_t own = 5;           // a subclass's entries
-inline constexpr uint32_t attachPane = 16;   // data: AM_ViewControl*
-inline constexpr uint32_t setColour = 18;    // index: slot; data: AM_Colour*
-inline constexpr uint32_t font = 23;         // index 0, data: const AM_Font*; 1: the size, a float
-inline constexpr uint32_t setListener = 24;  // index: slot; data: AM_Port*
+inline constexpr uint32_t createControl = 1;  // data: const AM_ControlType*
+inline constexpr uint32_t setGraphic = 4;     // index: slot; data: AM_Graphic*
+inline constexpr uint32_t own = 5;            // a subclass's entries
+inline constexpr uint32_t attachPane = 16;    // data: AM_ViewControl*
+inline constexpr uint32_t setColour = 18;     // index: slot; data: AM_Colour*
+inline constexpr uint32_t font = 23;          // index 0, data: const AM_Font*; 1: the size, a float
+inline constexpr uint32_t setListener = 24;   // index: slot; data: AM_Port*
 inline constexpr uint32_t reassignModule = 26;  // index: the module
 inline constexpr uint32_t assignToAxis = 29;    // index: port * 256 + the axis of an XY pad
 inline constexpr uint32_t setValue = 30;        // index: the value; data: const ParamInfo*

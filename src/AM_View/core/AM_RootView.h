@@ -15,7 +15,10 @@ public:
         int transformY = 0;
         int transformWidth = 100;  // percent
         int transformHeight = 100;
+        int chosenModule = 0;  // whose parameters the menus offer
     };
+    static constexpr int finestGrid = 8;
+    static constexpr int widestGrid = 32;
 
     AM_RootView(AM_ViewMan& viewMan, const AM_Rect& bounds);
 
@@ -28,11 +31,13 @@ public:
     bool mouseDown(vec2 point, unsigned modifiers) override;
     void drawForeground(AM_Context& context) override;
     void drawAfterChildren(AM_Context& context) override;
+    void buildEditMenu() override;
 
 private:
     bool hasGrid() const { return tools_.gridVisible != 0 && tools_.gridSpacing > 0; }
     void toggleGrid();
     void bindToolFields();
+    void addGridItems();
 
     Tools tools_;
 };

@@ -497,9 +497,9 @@ public:
     // Begins a menu under the control's name, lets buildEditMenu fill it, and shows it.
     bool showEditMenu(vec2 point);
     // Adds to the menu that the manager is building; choices come with editMenuContext.
-    virtual void buildEditMenu() {}
+    virtual void buildEditMenu();
     // Shows the control in the inspector.
-    virtual void addInspectorRiders() {}
+    virtual void addInspectorRiders();
 
 protected:
     // In the constructor; a subclass's tables replace those of its base. Each slot starts with the
@@ -562,6 +562,7 @@ private:
     void showBounds(bool isChanging);
     void drawEditFrame(AM_Context& context);
 
+    bool executeEditCommand(const AM_MenuChoice& choice);
     void chainSelection(AM_ViewControl* clicked, bool clearFirst, bool mark,
                         std::vector<AM_ViewControl*>& chain);
     void leaveSelection();

@@ -4,6 +4,7 @@
 #include "AM_View/drawing/AM_PixelMath.h"
 
 #include <array>
+#include <emmintrin.h>
 
 namespace {
 
@@ -40,30 +41,63 @@ struct PixelLine {
     AM_Pixel& operator[](int index) const { return first[index * step]; }
 };
 
+bool isAlongRows(PassDirection direction) {
+    return direction == PassDirection::leftToRight || direction == PassDirection::rightToLeft;
+}
+
+PixelLine getPixelLine(const AM_PixelView& view, PassDirection direction, int index) {
+    const PixelLine line = isAlongRows(direction)
+                               ? PixelLine{view.row(index), 1, view.width}
+                               : PixelLine{view.pixels + index, view.rowLength, view.height};
+    const bool isBackwards =
+        direction == PassDirection::rightToLeft || direction == PassDirection::bottomToTop;
+    return isBackwards ? PixelLine{&line[line.count - 1], -line.step, line.count} : line;
+}
+
 template <typename Visit>
 void forEachPixelLine(const AM_PixelView& view, PassDirection direction, Visit&& visit) {
-    using enum PassDirection;
-    const bool isRow = direction == leftToRight || direction == rightToLeft;
-    for (int i = 0; i < (isRow ? view.height : view.width) && !view.isEmpty(); ++i) {
-        PixelLine line = isRow ? PixelLine{view.row(i), 1, view.width}
-                               : PixelLine{view.pixels + i, view.rowLength, view.height};
-        if (direction == rightToLeft || direction == bottomToTop) {
-            line = {&line[line.count - 1], -line.step, line.count};
-        }
-        visit(line);
+    const int numLines = isAlongRows(direction) ? view.height : view.width;
+    for (int i = 0; i < numLines && !view.isEmpty(); ++i) {
+        visit(getPixelLine(view, direction, i));
     }
 }
 
-void smoothLine(const PixelLine& line, float startStrength, float endStrength) {
-    const float change = (startStrength - endStrength) / static_cast<float>(line.count);
-    float coefficient = 1.0f - startStrength;
-    FloatChannels state{};
-    for (int i = 0; i < line.count; ++i, coefficient += change) {
-        const FloatChannels input = toFloatChannels(line[i]);
-        for (std::size_t channel = 0; channel < state.size(); ++channel) {
-            state[channel] += (input[channel] - state[channel]) * coefficient;
+// One step of a smoothing filter, on all four channels at once. No colour exceeds alpha.
+inline void smoothPixel(AM_Pixel& pixel, __m128& state, __m128 coefficient) {
+    const __m128i zero = _mm_setzero_si128();
+    const __m128i bytes = _mm_cvtsi32_si128(static_cast<int>(pixel));
+    // The tiny offset keeps the state off the denormal numbers, which are a hundred times slower.
+    const __m128 input =
+        _mm_cvtepi32_ps(_mm_unpacklo_epi16(_mm_unpacklo_epi8(bytes, zero), zero)) + 1e-20f;
+    state += (input - state) * coefficient;
+    const __m128 alpha = _mm_shuffle_ps(state, state, _MM_SHUFFLE(3, 3, 3, 3));
+    const __m128i words = _mm_packs_epi32(_mm_cvttps_epi32(_mm_min_ps(state, alpha)), zero);
+    pixel = static_cast<AM_Pixel>(_mm_cvtsi128_si32(_mm_packus_epi16(words, zero)));
+}
+
+// Neighbouring lines advance together: columns are so walked row by row, and no row's filter waits
+// for its own last result.
+void smoothLines(const AM_PixelView& view, PassDirection direction, float startStrength,
+                 float endStrength) {
+    constexpr int rowsAtOnce = 4, columnsAtOnce = 256;
+    const bool isRow = isAlongRows(direction);
+    const int numLines = isRow ? view.height : view.width;
+    const int linesAtOnce = isRow ? rowsAtOnce : columnsAtOnce;
+    const std::ptrdiff_t lineDistance = isRow ? view.rowLength : 1;
+    for (int first = 0; first < numLines && !view.isEmpty(); first += linesAtOnce) {
+        const PixelLine line = getPixelLine(view, direction, first);
+        const int count = std::min(linesAtOnce, numLines - first);
+        const float change = (startStrength - endStrength) / static_cast<float>(line.count);
+        float coefficient = 1.0f - startStrength;
+        __m128 states[columnsAtOnce];
+        std::fill_n(states, count, _mm_setzero_ps());
+        for (int i = 0; i < line.count; ++i, coefficient += change) {
+            AM_Pixel* const pixels = &line[i];
+            for (int neighbour = 0; neighbour < count; ++neighbour) {
+                smoothPixel(pixels[neighbour * lineDistance], states[neighbour],
+                            _mm_set1_ps(coefficient));
+            }
         }
-        line[i] = fromFloatChannels(state);
     }
 }
 
@@ -156,8 +190,7 @@ void AM_Context::directionalBlurRamp(const BlurStrengths& start, const BlurStren
         const float from = start.*strength;
         const float to = end.*strength;
         if (from > 0.0f || to > 0.0f) {
-            forEachPixelLine(getPixels(), direction,
-                             [=](const PixelLine& line) { smoothLine(line, from, to); });
+            smoothLines(getPixels(), direction, from, to);
         }
     }
 }

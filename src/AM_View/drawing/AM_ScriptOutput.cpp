@@ -3,6 +3,7 @@
 
 #include "AM_STD/AM_Text.h"
 
+#include <cmath>
 #include <ostream>
 #include <vector>
 
@@ -36,4 +37,13 @@ void printRecordArguments(std::ostream& script, std::string_view pattern,
         }
     }
     script << AM_STD::printText(pattern, safe);
+}
+
+std::string toScriptNumber(double number, int decimals) {
+    constexpr int mostDecimals = 6;
+    constexpr double floatNoise = 5e-7;
+    const double scale = std::pow(10.0, decimals);
+    const double loss = std::abs(number - std::round(number * scale) / scale);
+    const bool needsMore = loss > floatNoise * std::fmax(1.0, std::abs(number));
+    return AM_STD::toText("%." + std::to_string(needsMore ? mostDecimals : decimals) + "f", number);
 }

@@ -4,7 +4,11 @@
 #include "AM_STD/AM_Format.h"
 
 #include <iosfwd>
+#include <string>
 #include <string_view>
+
+// With so many decimals, or with six where those would read back as another number.
+std::string toScriptNumber(double number, int decimals = 2);
 
 void printRecordArguments(std::ostream& script, std::string_view pattern,
                           AM_STD::Arguments arguments);

@@ -3,6 +3,7 @@
 
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Text.h"
+#include "AM_View/drawing/AM_ScriptOutput.h"
 
 #include <algorithm>
 #include <charconv>
@@ -65,7 +66,7 @@ std::string AM_View_Property::toText() const {
     const double number = getNumber();
     switch (kind) {
         case Kind::real:
-            return AM_STD::toText(step >= coarseStep ? "%.2f" : "%.5f", number);
+            return toScriptNumber(number, step >= coarseStep ? 2 : 5);
         case Kind::integer:
             if (number >= 0.0 && number < static_cast<double>(valueNames.size())) {
                 return std::string(valueNames[static_cast<std::size_t>(number)]);

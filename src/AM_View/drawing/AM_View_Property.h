@@ -83,7 +83,9 @@ public:
 
     // The value as scripts spell it: "0.50", "7", a value's name, "YES", or the text itself.
     std::string toText() const;
-    // The reverse. A named integer outside its range takes the default.
+    // Of a text, without a copy.
+    std::string_view getText() const { return textMember(); }
+    // The reverse of toText(). A named integer outside its range takes the default.
     void fromText(std::string_view text) const;
 
     // Writers leave such a row out. Never true of a text.

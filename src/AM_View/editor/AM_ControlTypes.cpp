@@ -12,6 +12,7 @@
 #include "AM_View/Controls/buttons/AM_View_Button.h"
 #include "AM_View/Controls/buttons/AM_View_GSwitch.h"
 #include "AM_View/Controls/buttons/AM_View_Radio.h"
+#include "AM_View/Controls/cables/AM_View_WireIn.h"
 #include "AM_View/Controls/captions/AM_View_Header.h"
 #include "AM_View/Controls/captions/AM_View_Label.h"
 #include "AM_View/Controls/captions/AM_View_TextInput.h"
@@ -25,6 +26,17 @@
 #include "AM_View/Controls/containers/AM_View_Rack.h"
 #include "AM_View/Controls/containers/AM_View_ScrollView.h"
 #include "AM_View/Controls/containers/AM_View_StackedRack.h"
+#include "AM_View/Controls/curves/AM_UnorderedSplineEditor.h"
+#include "AM_View/Controls/filters/AM_ViewPrimitive.h"
+#include "AM_View/Controls/filters/AM_View_GraphicsPlotter.h"
+#include "AM_View/Controls/filters/AM_View_Shadow.h"
+#include "AM_View/Controls/graphs/AM_View_DataGraph.h"
+#include "AM_View/Controls/graphs/AM_View_GenericEQ_View.h"
+#include "AM_View/Controls/graphs/AM_View_MultiDataGraph.h"
+#include "AM_View/Controls/envelopes/AM_View_MultiOrder.h"
+#include "AM_View/Controls/envelopes/AM_View_MultiStage.h"
+#include "AM_View/Controls/envelopes/AM_View_Multipoint.h"
+#include "AM_View/Controls/envelopes/AM_View_SegmentEnvelope.h"
 #include "AM_View/Controls/filters/AM_ViewPrimitive.h"
 #include "AM_View/Controls/filters/AM_View_GraphicsPlotter.h"
 #include "AM_View/Controls/filters/AM_View_Shadow.h"
@@ -45,11 +57,33 @@
 #include "AM_View/Controls/labs/AM_ViewGraphicControl.h"
 #include "AM_View/Controls/labs/AM_View_ShapeView.h"
 #include "AM_View/Controls/modulation/AM_View_ModAssigner.h"
+#include "AM_View/Controls/pads/AM_FilePad.h"
+#include "AM_View/Controls/pads/AM_View_DPad.h"
+#include "AM_View/Controls/pads/AM_View_EncoderRGB.h"
+#include "AM_View/Controls/pads/AM_View_MetaRange.h"
+#include "AM_View/Controls/pads/AM_View_MetaXY.h"
+#include "AM_View/Controls/pads/AM_View_MultiKnob.h"
+#include "AM_View/Controls/pads/AM_View_MultiXY.h"
+#include "AM_View/Controls/pads/AM_View_RangeSlider.h"
+#include "AM_View/Controls/pads/AM_View_Scale4.h"
+#include "AM_View/Controls/pads/AM_View_SnapshotDial.h"
+#include "AM_View/Controls/pads/AM_View_SplineEQ.h"
+#include "AM_View/Controls/pads/AM_View_Sticker.h"
 #include "AM_View/Controls/palette/AM_View_Palette.h"
+#include "AM_View/Controls/splines/AM_SplineWaveEditor.h"
+#include "AM_View/Controls/splines/AM_View_UnoSplineSelect.h"
+#include "AM_View/Controls/steps/AM_View_GenericStep.h"
+#include "AM_View/Controls/steps/AM_View_SegmentSelector.h"
 #include "AM_View/Controls/tables/AM_View_MidiAssignMenu.h"
 #include "AM_View/Controls/tables/AM_View_ModulationTable.h"
 #include "AM_View/Controls/tables/AM_View_PreferencesMenu.h"
 #include "AM_View/Controls/values/AM_View_Meter.h"
+#include "AM_View/Controls/wavetable/AM_View_WavetableSelector.h"
+#include "AM_View/Controls/workshop/AM_Edit_Cursors.h"
+#include "AM_View/Controls/workshop/AM_View_ColourView.h"
+#include "AM_View/Controls/workshop/AM_View_EditMenus.h"
+#include "AM_View/Controls/workshop/AM_View_Hotspot.h"
+#include "AM_View/Controls/workshop/AM_View_TreeGraph.h"
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/panes/AM_View_Surface.h"
 
@@ -75,6 +109,8 @@ std::span<const AM_ControlTableRow> builtInControlTypes() {
         {&AM_View_InfoDisplay::type, further},
         {&AM_View_KeyboardV2::type, further},
         {&AM_View_ModuleSelector::type, further},
+        {&AM_View_DPad::Control::type, further},
+        {&AM_FilePad::type, further},
         {&AM_View_Groups::Control::type, further},
         {&AM_View_ControlLink::type, further},
         {&AM_View_MidiLearnPane::type, further},
@@ -82,15 +118,20 @@ std::span<const AM_ControlTableRow> builtInControlTypes() {
         {&AM_View_Rack::type, further},
         {&AM_View_Radio::type, further},
         {&AM_View_RadiusDial::type, further},
+        {&AM_View_RangeSlider::type, further},
+        {&AM_View_SnapshotDial::type, further},
         {&AM_StateButton::Control::type, further},
         {&AM_View_TextInput::type, further},
         {&AM_View_ValueDisplay::type, further},
+        {&AM_View_WireIn::type, further},
+        {&AM_View_WireOut::type, further},
         {&AM_View_XY::type, further},
         {&AM_View_ScrollView::type, further},
         {&AM_View_StackedRack::type, further},
         {&AM_View_MidiAssignMenu::type, further},
         {&AM_View_PreferencesMenu::type, further},
         {&AM_View_Palette::type, further},
+        {&AM_View_EditMenus::type, further},
 
         // Browsing
         {&AM_View_PresetBrowser::type, browsing},
@@ -100,10 +141,24 @@ std::span<const AM_ControlTableRow> builtInControlTypes() {
         {&AM_View_PresetSelector::type, browsing},
         {&AM_View_PresetTagger::type, browsing},
         {&AM_View_TagFilter::type, browsing},
+        {&AM_View_WavetableSelector::type, browsing},
 
         // Curves and Graphs
+        {&AM_View_DataGraph::type, curves},
         {&AM_View_EQ6_View::type, curves},
         {&AM_View_EQView::type, curves},
+        {&AM_View_GenericEQ_View::type, curves},
+        {&AM_View_MultiDataGraph::type, curves},
+        {&AM_View_GenericStep::type, curves},
+        {&AM_View_MultiOrder::type, curves},
+        {&AM_View_Multipoint::type, curves},
+        {&AM_View_MultiStage::type, curves},
+        {&AM_View_SegmentEnvelope::type, curves},
+        {&AM_View_SegmentSelector::type, curves},
+        {&AM_View_Scale4::type, curves},
+        {&AM_View_SplineEQ::type, curves},
+        {&AM_UnorderedSplineEditor::type, curves},
+        {&AM_View_UnoSplineSelect::type, curves},
 
         // Layout
         {&AM_View_Header::type, layout},
@@ -113,14 +168,21 @@ std::span<const AM_ControlTableRow> builtInControlTypes() {
 
         // Other
         {&AM_View_Pane::collapsibleType, other},
+        {&AM_View_EncoderRGB::type, other},
         {&AM_View_Keyboard::type, other},
+        {&AM_View_MetaXY::type, other},
         {&AM_View_FaderBox::type, other},
         {&AM_View_GSwitch::type, other},
         {&AM_View_ModulationTable::type, other},
+        {&AM_View_MultiKnob::type, other},
+        {&AM_View_MultiXY::type, other},
         {&AM_View_Rec_Knob::type, other},
         {&AM_View_Pane::roundedType, other},
+        {&AM_SplineWaveEditor::type, other},
+        {&AM_View_Sticker::type, other},
 
         // UI Editor
+        {&AM_View_MetaRange::type, uiEditor},
         {&AM_View_BumpFilter::type, uiEditor},
         {&AM_CompositeView::type, uiEditor},
         {&AM_ViewGraphicControl::type, uiEditor},
@@ -131,6 +193,11 @@ std::span<const AM_ControlTableRow> builtInControlTypes() {
         {&AM_View_ShapeView::type, uiEditor},
         {&AM_View_StandardFilter::type, uiEditor},
         {&AM_View_Surface::type, uiEditor},
+        {&AM_View_ColourView::type, uiEditor},
+        {&AM_View_Hotspot::type, uiEditor},
+        {&AM_View_TreeGraph::type, uiEditor},
+        {&AM_Edit_Cursors::ListView::type, uiEditor},
+        {&AM_Edit_Cursors::DetailView::type, uiEditor},
         {&AM_ViewLight::type, uiEditor},
         {&AM_ViewPrimitive::type, uiEditor},
     };

@@ -78,7 +78,7 @@ void AM_Graphic::setLevel(float level) {
 }
 
 void AM_Graphic::announceChange() {
-    sendMessage(AM_TYPE_ViewControl, AM_Message_GraphicChanged, 0, this);
+    sendMessage(AM_TYPE_ViewControl | AM_TYPE_ViewGraphic, AM_Message_GraphicChanged, 0, this);
 }
 
 float& AM_Graphic::ownAdjustment(Adjustment which) {
@@ -122,6 +122,8 @@ void AM_Graphic::setProperty(std::string_view name, int /*id*/, std::string_view
         setHeight(number);
     } else if (name == "scalable") {
         setScalable(value == "yes");
+    } else if (name == "Brightness") {
+        adjustments_.brightness = number;
     }
     getPropertyDescriptions().read(name, value);
 }
@@ -141,6 +143,9 @@ void AM_Graphic::writeRecord(std::ostream& script) {
     getPropertyDescriptions().forEachChanged([&](std::string_view name, std::string_view text) {
         writeProperty(script, name, 0, text);
     });
+    if (adjustments_.brightness != 0.0f) {  // the one adjustment that is no property
+        writeProperty(script, "Brightness", 0, adjustments_.brightness);
+    }
 }
 
 void AM_Graphic::writeProperty(std::ostream& script, std::string_view name, int id,
@@ -151,7 +156,7 @@ void AM_Graphic::writeProperty(std::ostream& script, std::string_view name, int 
 
 void AM_Graphic::writeProperty(std::ostream& script, std::string_view name, int id,
                                float value) const {
-    writeProperty(script, name, id, AM_STD::toText("%.2f", value));
+    writeProperty(script, name, id, toScriptNumber(value));
 }
 
 void AM_Graphic::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {

@@ -24,6 +24,7 @@ public:
     const std::string& getName() const { return name_; }
     // Null for the system's cursors.
     AM_Graphic* getGraphic() const { return graphic_; }
+    bool isSystemCursor() const { return shape_.has_value(); }
     vec2 getHotspot() const { return hotspot_; }
     std::optional<vec2> getSize() const { return size_; }
 

@@ -3,6 +3,7 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
 
 namespace {
 
@@ -10,6 +11,23 @@ constexpr int deepestLayer = 16;  // each folder holds a picture, so scripts get
 
 int depthOf(const AM_ViewNode& node) {
     return node.getParent() ? 1 + depthOf(*node.getParentNode()) : 0;
+}
+
+bool liesInFolderCalled(const AM_ViewNode& node, std::string_view name) {
+    const AM_ViewNode* parent = node.getParentNode();
+    return parent && (parent->getName() == name || liesInFolderCalled(*parent, name));
+}
+
+// Records name a layer's parent, so a folder mustn't be called like one around it.
+void tellFromOuterFolders(AM_ViewNode& folder) {
+    const std::string name = folder.getName();
+    for (int number = 2; liesInFolderCalled(folder, folder.getName()); ++number)
+        folder.rename(AM_STD::toText("%d %s", number, name));
+}
+
+bool showsGraphic(AM_View_StackElement& element, const void* graphic) {
+    const auto* image = dynamic_cast<AM_View_StackImage*>(&element);
+    return image && graphic && image->getGraphic() == graphic;
 }
 
 }  // namespace
@@ -90,6 +108,18 @@ void AM_View_StackGraphic::paint(AM_Context& context, const AM_Rect& rect,
     picture.drawInto(context, rect);
 }
 
+void AM_View_StackGraphic::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
+                                          void* data) {
+    if (message == AM_Message_GraphicChanged && root_) {
+        bool isConcerned = false;
+        root_->forEachElement(
+            [&](AM_View_StackElement& element) { isConcerned |= showsGraphic(element, data); });
+        if (isConcerned)
+            announceChange();
+    }
+    AM_Graphic::receiveMessage(sender, message, value, data);
+}
+
 // ---- Records ----
 
 void AM_View_StackGraphic::writeRecordPass2(std::ostream& script) {
@@ -99,6 +129,8 @@ void AM_View_StackGraphic::writeRecordPass2(std::ostream& script) {
     root_->forEachElement([&](AM_View_StackElement& element) {
         const auto* image = dynamic_cast<AM_View_StackImage*>(&element);
         const AM_Graphic* graphic = image ? image->getGraphic() : nullptr;
+        if (element.isFolder())
+            tellFromOuterFolders(element);
         writeProperty(script, image ? "Image" : "Folder", ++id,
                       graphic ? graphic->getName() : element.getName());
         if (element.getParent())
@@ -106,6 +138,8 @@ void AM_View_StackGraphic::writeRecordPass2(std::ostream& script) {
         const auto [x, y, width, height] = element.getNodeBounds();
         writeProperty(script, "Bounds", id,
                       AM_STD::toText("%.2f %.2f %.2f %.2f", x, y, width, height));
+        if (element.isHidden())
+            writeProperty(script, "Hidden", id, "YES");
         element.getPropertyDescriptions().forEachChanged(
             [&](std::string_view name, std::string_view text) {
                 writeProperty(script, name, id, text);
@@ -124,6 +158,8 @@ void AM_View_StackGraphic::setProperty(std::string_view name, int id, std::strin
         AM_STD::trace("creating->createID %d != inID %d", lastId_, id);
     } else if (name == "Parent") {
         readParent(value);
+    } else if (name == "Hidden") {
+        current_->setHidden(value == "YES");
     } else if (AM_Rect bounds; name == "Bounds") {
         AM_STD::SScanf(value, "%f %f %f %f", &bounds.x, &bounds.y, &bounds.width, &bounds.height);
         if (bounds.position().isFinite() && bounds.size().isFinite())

@@ -1,5 +1,6 @@
 // The commands that buttons, stickers and menu entries of a skin carry.
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/iPresetList.h"
@@ -133,9 +134,11 @@ void continueArray(AM_ViewControl& second, AM_RootView& root) {
     AM_STD::trace("doing %d clones now...", count);
     AM_ViewControl* last = &second;
     for (int made = 2; made < count && (last = last->clone(nullptr, step)); ++made) {
+        pushCreationUndo(*last);
         viewMan.setFocusedControl(root.updateSelection(nullptr, false));
         viewMan.setActiveControl(last);
     }
+    viewMan.commitUndoStep();
 }
 
 // The site on which the editions have their pages.

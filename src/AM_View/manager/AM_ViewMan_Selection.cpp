@@ -62,7 +62,7 @@ bool AM_ViewMan::Pointer::pressInEditMode(AM_ViewMan& viewMan, unsigned modifier
         if (AM_ViewControl* clone = focused->cloneSelection())
             active = clone;
         rechainSelection(viewMan);
-    } else if (!wasSelected && viewMan.isFirstClickEnabled()) {
+    } else if (!wasSelected && viewMan.isFirstClickEnabled() && active != viewMan.getRootView()) {
         sweep = Sweep::selecting;
     }
     return sweep != Sweep::none;

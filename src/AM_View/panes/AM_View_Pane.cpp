@@ -165,10 +165,12 @@ void AM_View_Pane::selectLayer(int wanted) {
     invalidate();
 }
 
+// A child that stands on several layers hears which of them shows it.
 void AM_View_Pane::showCurrentLayer() {
     for (AM_ViewControl& child : subControls()) {
         const bool isOnLayer = (child.getLayerMask() & currentLayerBit()) != 0;
-        child.setVisibleForLayer(isOnLayer && isVisible(false), allLayers, Asked::withSiblings);
+        child.setVisibleForLayer(isOnLayer && isVisible(false),
+                                 isOnLayer ? currentLayerBit() : allLayers, Asked::withSiblings);
     }
 }
 

@@ -80,6 +80,8 @@ bool AM_View_Pane::mouseDown(vec2 point, unsigned modifiers) {
     if (options_.movable) {
         grip_ = {point, getRelativePosition()};
         moveBehind(*this, this);
+        if (getLevel() > 0)
+            viewMan().setOverlay(*this, true);
         invalidate();
         return true;
     }

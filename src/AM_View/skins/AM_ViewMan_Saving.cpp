@@ -4,11 +4,14 @@
 #include "AM_View/core/AM_CursorProtocol.h"
 #include "AM_View/core/AM_RootView.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/dialogs/AM_Locale.h"
+#include "AM_View/dialogs/AM_MessageBox.h"
 #include "AM_View/drawing/AM_ScriptOutput.h"
 #include "AM_View/graphics/AM_Graphic.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
 #include "Platform/AM_Platform.h"
 
+#include <fstream>
 #include <sstream>
 
 namespace {
@@ -99,6 +102,18 @@ bool isOnlyPlayed(const AM_RootView& root) {
     return root.getFirstControl() != nullptr;
 }
 
+constexpr std::string_view counterRecord = "\n\nV_PROPERTY name='ObjectInstance' id='0' value='";
+
+// The tools use up numbers too; that alone is no change of the skin.
+bool differsOnlyInCounter(const std::filesystem::path& file, std::string_view script) {
+    std::ostringstream stored;
+    stored << std::ifstream(file, std::ios::binary).rdbuf();
+    const auto beforeCounter = [](std::string_view text) {
+        return text.substr(0, text.rfind(counterRecord));
+    };
+    return beforeCounter(stored.view()) == beforeCounter(script);
+}
+
 bool storeScript(const std::filesystem::path& file, const std::ostringstream& script) {
     AM_STD::trace("saving to %s", file);
     const bool isWritten = !file.empty() && AM_Platform::writeFileSafely(file, script.view());
@@ -132,9 +147,13 @@ void AM_ViewMan::saveSetup() {
     writeCursors(script, *this);
     writeChildControls(script, *root, controlsTitle);
     root->outputProperties(script);
-    printRecord(script, "\n\nV_PROPERTY name='ObjectInstance' id='0' value='%d'", nextObjectId_);
-    if (storeScript(getSetupPath(), script))
+    script << counterRecord << std::to_string(nextObjectId_) << "'";
+    if (differsOnlyInCounter(getSetupPath(), script.view()) || storeScript(getSetupPath(), script))
         flushUndoHistory();
+    else
+        AM_Dialog::messageBox(
+            &getLocale(), AM_Dialog::key("The skin was not saved"),
+            getLocale().getString("can't write {file}", {{"file", getSetupPath().string()}}));
 }
 
 void AM_ViewMan::saveControlAsTemplate(AM_ViewControl& control) {

@@ -88,6 +88,7 @@ void AM_ViewMan::loadTheme(int position) {
     if (theme->number == 0 && scripts)
         setPath(AM_PathKind::mainSetup, *scripts / theme->path);
     Skins::load(*this, theme->number == 0 ? getPath(AM_PathKind::mainSetup) : theme->path);
+    editMode_ = editorReady_;  // as the new controls are
     Skins::announce(*this, AM_TYPE_ViewControl);
     AM_STD::trace("done loading '%s'\n", getPath(AM_PathKind::mainSetup).value_or(path()));
     presetNameChanged();

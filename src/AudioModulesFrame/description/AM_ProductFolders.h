@@ -20,16 +20,3 @@ inline bool askForDataFolder(const ProcessDescription& description) {
     const PluginDefinition* definition = findPluginDefinition(description.subProductName);
     return askForDataFolder(productNames(description), definition ? definition->supportUrl : "");
 }
-
-namespace AM_FileArchive {
-
-// Which product a job on archives works for.
-struct ProductInfo {
-    ProductNames names;
-    bool isInstrument = false;
-};
-inline ProductInfo makeProductInfo(const ProcessDescription& description) {
-    return {productNames(description), description.isInstrument};
-}
-
-}  // namespace AM_FileArchive

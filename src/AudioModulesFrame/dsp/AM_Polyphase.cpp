@@ -34,7 +34,13 @@ void AM_Polyphase::initState() {
 }
 
 void AM_Polyphase::interleave(int n, float* output, const float* left, const float* right) {
-    for (int i = 0; i < n; ++i) {
+    int i = 0;
+    for (; i + 4 <= n; i += 4) {
+        const Float4 a = load(left + i), b = load(right + i);
+        store(output + 2 * i, __builtin_shufflevector(a, b, 0, 4, 1, 5));
+        store(output + 2 * i + 4, __builtin_shufflevector(a, b, 2, 6, 3, 7));
+    }
+    for (; i < n; ++i) {
         output[2 * i] = left[i];
         output[2 * i + 1] = right[i];
     }

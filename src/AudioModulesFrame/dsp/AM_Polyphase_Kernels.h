@@ -130,7 +130,12 @@ private:
     template <int k>
     AM_INLINE void advance() {
         const V x = outputs_[k];
-        outputs_[k + 1] = (x - outputs_[k + 1]) * coefficients_[k] + inputs_[k];
+        const V c = coefficients_[k];
+        // A short chain has time for a second product, with which it waits less for the last y.
+        if constexpr (sections <= 2)
+            outputs_[k + 1] = (x * c + inputs_[k]) - outputs_[k + 1] * c;
+        else
+            outputs_[k + 1] = (x - outputs_[k + 1]) * c + inputs_[k];
         inputs_[k] = x;
     }
     // Later sections first: each must take its sample before the section before it puts out the
@@ -227,6 +232,19 @@ AM_INLINE void doubleFramesInPlace(float* buffer, int frames, HalfbandStage* sta
     interpolate<1>(longFilters, &stage, frames, &input, &buffer);
 }
 
+AM_INLINE void separate(const float* frames, int n, float gain, float* left, float* right) {
+    int i = 0;
+    for (; i + 4 <= n; i += 4) {
+        const Float4 a = gain * load(frames + 2 * i), b = gain * load(frames + 2 * i + 4);
+        store(left + i, __builtin_shufflevector(a, b, 0, 2, 4, 6));
+        store(right + i, __builtin_shufflevector(a, b, 1, 3, 5, 7));
+    }
+    for (; i < n; ++i) {
+        left[i] = gain * frames[2 * i];
+        right[i] = gain * frames[2 * i + 1];
+    }
+}
+
 template <int signals>
 void downsampleTogether(const AM_Polyphase::Downsampled* paths, int n, int factor,
                         bool longFilters) {
@@ -242,12 +260,8 @@ void downsampleTogether(const AM_Polyphase::Downsampled* paths, int n, int facto
             ++stages[s];
     }
     const float gain = 1.0f / static_cast<float>(factor);
-    for (int s = 0; s < signals; ++s) {
-        for (int i = 0; i < n; ++i) {
-            paths[s].left[i] = buffers[s][2 * i] * gain;
-            paths[s].right[i] = buffers[s][2 * i + 1] * gain;
-        }
-    }
+    for (int s = 0; s < signals; ++s)
+        separate(buffers[s], n, gain, paths[s].left, paths[s].right);
 }
 
 }  // namespace

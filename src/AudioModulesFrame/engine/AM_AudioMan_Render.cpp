@@ -2,6 +2,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/blocks/AM_Transport.h"
+#include "AudioModulesFrame/dsp/AM_Math.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
 #include "AudioModulesFrame/modules/AM_Stopwatch.h"
@@ -19,6 +20,12 @@ template <size_t size>
 int32_t countChannels(float* const (&channels)[size]) {
     return static_cast<int32_t>(
         std::count_if(channels, channels + size, [](const float* channel) { return channel; }));
+}
+
+// Further outputs carry raw oscillators and voltages, which run while nothing is heard.
+float findMainPeakDb(const AM_LevelMeters::Side& outputs) {
+    return AM_math::ampToDbFast(std::max(outputs.peak[0].load(std::memory_order_relaxed),
+                                         outputs.peak[1].load(std::memory_order_relaxed)));
 }
 
 void silenceOutputs(globalData& globals) {
@@ -286,5 +293,5 @@ void AM_AudioMan::showReadings() {
     readings_.inputLevelDb = meters_.getInputs().levelDb;
     readings_.inputPeakDb = meters_.getInputs().peakDb;
     readings_.outputLevelDb = meters_.getOutputs().levelDb;
-    readings_.outputPeakDb = meters_.getOutputs().peakDb;
+    readings_.outputPeakDb = findMainPeakDb(meters_.getOutputs());
 }

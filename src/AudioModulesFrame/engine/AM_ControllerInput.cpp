@@ -11,7 +11,14 @@
 
 namespace {
 
-enum Controller : uint8_t { bankSelect = 0, modWheel = 1, sustain = 64, allNotesOff = 123 };
+enum Controller : uint8_t {
+    bankSelect = 0,
+    modWheel = 1,
+    sustain = 64,
+    allSoundOff = 120,
+    resetControllers = 121,
+    allNotesOff = 123
+};
 
 constexpr uint8_t lowHalfOffset = 32;    // from a controller's high 7 bits to its low ones
 constexpr double longestPairGap = 0.01;  // seconds between the halves of one movement
@@ -127,6 +134,9 @@ void AM_ControllerInput::addLearning(int32_t parameter) {
 }
 
 void AM_ControllerInput::learn(const Message& message) {
+    // Hosts send these by themselves when the transport stops or jumps.
+    if (message.controller == allSoundOff || message.controller == resetControllers)
+        return;
     for (std::atomic<int32_t>& waiting : learning_) {
         if (waiting.load(std::memory_order_relaxed) >= 0)
             learnParameter(waiting.exchange(-1), message);

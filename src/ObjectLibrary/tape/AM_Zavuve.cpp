@@ -118,6 +118,15 @@ ZavuveChoices readChoices(const circuitModule& record) {
     return result;
 }
 
+void applyLevel(LinearRamp& level, std::span<Float4> frames) {
+    LinearRamp ramp = level;  // a copy stays in registers
+    for (Float4& frame : frames) {
+        ramp.current += ramp.increment;
+        frame *= ramp.current;
+    }
+    level = ramp;
+}
+
 }  // namespace
 
 struct AM_Zavuve::State {
@@ -258,10 +267,7 @@ void AM_Zavuve::State::apply(const ZavuveSettings& next) {
 void AM_Zavuve::State::process(const circuitModule& record, std::span<Float4> frames) {
     const bool showsPower = record.integer(metersPower) != 0;
     const bool showsOutput = record.integer(metersOutput) != 0;
-    for (Float4& frame : frames) {
-        inputLevel.current += inputLevel.increment;
-        frame *= inputLevel.current;
-    }
+    applyLevel(inputLevel, frames);
     if (!showsOutput)
         meters.measureLevel(frames, showsPower);
 
@@ -284,9 +290,8 @@ void AM_Zavuve::State::process(const circuitModule& record, std::span<Float4> fr
 // Returns what lies above full scale, or what was clipped of it.
 float AM_Zavuve::State::putOut(std::span<Float4> frames, bool clips) {
     Float4 result = {};
+    applyLevel(outputLevel, frames);
     for (Float4& frame : frames) {
-        outputLevel.current += outputLevel.increment;
-        frame *= outputLevel.current;
         if (clips) {
             const Float4 clipped = saturate(frame, 1.0f);
             result = AM_math::max(frame - clipped, result);

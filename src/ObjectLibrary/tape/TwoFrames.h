@@ -78,19 +78,19 @@ private:
 template <uint32_t size>
 class FrameLoop {
 public:
-    void clear() { std::fill(std::begin(frames_), std::end(frames_), 0.0f); }
+    void clear() { std::fill(std::begin(pairs_), std::end(pairs_), TwoFrames{}); }
     AM_INLINE void write(TwoFrames x) {
-        AM_math::store(frames_ + 2 * next_, x);
+        pairs_[next_ / 2] = x;
         if (next_ == 0)  // what lies behind the end repeats the start for `read`
-            AM_math::store(frames_ + 2 * size, x);
+            pairs_[size / 2] = x;
         next_ = (next_ + 2) % size;
     }
     // Two frames, the first of which was written `delay` frames before the next write; at least 2.
     AM_INLINE TwoFrames read(uint32_t delay) const {
-        return AM_math::load(frames_ + 2 * ((next_ - delay) % size));
+        return AM_math::load(reinterpret_cast<const float*>(pairs_) + 2 * ((next_ - delay) % size));
     }
 
 private:
-    float frames_[2 * (size + 2)] = {};
+    TwoFrames pairs_[size / 2 + 1] = {};
     uint32_t next_ = 0;
 };

@@ -71,11 +71,13 @@ void ZavuveCore::process(std::span<Float4> frames) {
 
     const AM_Polyphase::Downsampled played{left, right, buffer, downStages_};
     AM_Polyphase::downsample({&played, 1}, n, static_cast<int>(factor_), false);
+    float fadeIn = fadeIn_;  // a copy stays in registers
     for (uint32_t i = 0; i < numFrames; ++i) {
         // Bias, head and output come up together.
-        frames[i] = fadeIn_ * fadeIn_ * fadeIn_ * Float4{left[i], right[i]};
-        fadeIn_ += fadeInShare_ * (1.0f - fadeIn_);
+        frames[i] = fadeIn * fadeIn * fadeIn * Float4{left[i], right[i]};
+        fadeIn += fadeInShare_ * (1.0f - fadeIn);
     }
+    fadeIn_ = fadeIn;
 }
 
 // Once per call is enough for something that takes a twentieth of a second.

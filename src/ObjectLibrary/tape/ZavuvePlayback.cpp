@@ -81,27 +81,37 @@ void ZavuvePlayback::setEqualisation(TapeEqualisation standard, float sampleRate
 }
 
 void ZavuvePlayback::equalize(std::span<Float4> frames) {
+    OnePole integrator = integrator_;  // copies stay in registers
+    OnePole lowCut = lowCut_;
+    BasicSvf<Float4> bandpass = bandpass_;
     const auto run = [&](auto getTreble) {
         for (Float4& frame : frames) {
-            const Float4 low = integrator_.tickLowpass(frame);
+            const Float4 low = integrator.tickLowpass(frame);
             const Float4 signal = playbackGain * (low + directShare_ * (frame - low));
-            frame = lowCut_.tickHighpass(level_ * signal + getTreble(signal));
+            frame = lowCut.tickHighpass(level_ * signal + getTreble(signal));
         }
     };
     if (isFlat_)
         run([](Float4) { return Float4{}; });
     else if (hasBandpass_)
-        run([this](Float4 x) { return treble_ * bandpass_.tick(x); });
+        run([&](Float4 x) { return treble_ * bandpass.tick(x); });
     else
         run([this](Float4 x) { return treble_ * highpass_.tickHighpass(x); });
+    integrator_ = integrator;
+    lowCut_ = lowCut;
+    bandpass_ = bandpass;
 }
 
 float ZavuvePlayback::limit(std::span<Float4> frames) {
     Float4 excess = {};
+    BandLimit bandLimit = bandLimit_;  // copies stay in registers
+    OnePole blocker = blocker_;
     for (Float4& frame : frames) {
         const Float4 limited = saturate(frame, saturationDrive_);
         excess = AM_math::max(frame - limited, excess);
-        frame = blocker_.tickHighpass(bandLimit_.tick(trim_ * limited));
+        frame = blocker.tickHighpass(bandLimit.tick(trim_ * limited));
     }
+    bandLimit_ = bandLimit;
+    blocker_ = blocker;
     return std::max(excess[0], excess[1]);
 }

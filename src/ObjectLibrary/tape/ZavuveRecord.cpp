@@ -112,29 +112,39 @@ void ZavuveRecord::setEqualisation(TapeEqualisation standard, float sampleRate) 
 
 float ZavuveRecord::amplify(std::span<Float4> frames) {
     Float4 excess = {};
+    OnePole blocker = blocker_;  // copies stay in registers
+    BandLimit bandLimit = bandLimit_;
     const auto run = [&](auto getTreble) {
         for (Float4& frame : frames) {
-            const Float4 x = bandLimit_.tick(inputDrive_ * blocker_.tickHighpass(frame));
+            const Float4 x = bandLimit.tick(inputDrive_ * blocker.tickHighpass(frame));
             const Float4 limited = saturate(x, saturationDrive_);
             excess = AM_math::max(x - limited, excess);
             frame = limited + emphasis_ * getTreble(limited);
         }
     };
     if (hasBandpass_) {
-        run([this](Float4 x) { return bandpass_.tick(x); });
+        BasicSvf<Float4> bandpass = bandpass_;
+        run([&](Float4 x) { return bandpass.tick(x); });
+        bandpass_ = bandpass;
     } else {
         run([this](Float4 x) {
             return highpasses_[1].tickHighpass(0.5f * x + highpasses_[0].tickHighpass(x));
         });
     }
+    blocker_ = blocker;
+    bandLimit_ = bandLimit;
     return std::max(excess[0], excess[1]);
 }
 
 void ZavuveRecord::equalize(std::span<Float4> frames) {
     if (isFlat_)
         return;
+    OnePole trebleCut = trebleCut_;  // copies stay in registers
+    OnePole bass = bass_;
     for (Float4& frame : frames) {
-        frame = level_ * frame + trebleCutLevel_ * trebleCut_.tickLowpass(frame) +
-                bassLevel_ * bass_.tickLowpass(frame);
+        frame = level_ * frame + trebleCutLevel_ * trebleCut.tickLowpass(frame) +
+                bassLevel_ * bass.tickLowpass(frame);
     }
+    trebleCut_ = trebleCut;
+    bass_ = bass;
 }

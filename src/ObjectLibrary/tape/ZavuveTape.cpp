@@ -1,5 +1,6 @@
 #include "ObjectLibrary/tape/ZavuveTape.h"
 
+#include "AudioModulesFrame/dsp/AM_FusedArithmetic.h"
 #include "ObjectLibrary/tape/PiecewiseTable.h"
 #include "ObjectLibrary/tape/ZavuveElectronics.h"
 
@@ -40,11 +41,11 @@ void ZavuveTape::set(const ZavuveSettings& settings, float frameRate) {
         filter.setShare(getOnePoleShare(frequency, frameRate));
     };
     setBias(dbToGain(settings.bias + tape.bias), frameRate);
-    setCutoff(recordFilter_, tape.recordCutoff);
+    setCutoff(recordHead_.filter, tape.recordCutoff);
     setCutoff(magneticFilter_, tape.magneticCutoff);
-    recordGain_ = dbToGain(30.0f / settings.speed - 1.0f);
-    feedbackGain_ = 0.5f / recordGain_;
-    crosstalk_ = dbToGain(settings.crosstalk + 10.0f);
+    recordHead_.gain = dbToGain(30.0f / settings.speed - 1.0f);
+    recordHead_.feedbackGain = 0.5f / recordHead_.gain;
+    recordHead_.crosstalk = dbToGain(settings.crosstalk + 10.0f);
 
     const float stepRate = frameRate / framesInNoiseStep;
     rumbleFilter_.setCutoff(10.0f, stepRate);
@@ -54,9 +55,9 @@ void ZavuveTape::set(const ZavuveSettings& settings, float frameRate) {
     // The head hears what is as long as its gap badly, and raises what is 25 times as long.
     constexpr float inchesPerWidth = 0.000394f;
     const float gapFrequency = 0.5f * settings.speed / (settings.gapWidth * inchesPerWidth);
-    setCutoff(gapFilter_, gapFrequency);
+    setCutoff(playback_.gapFilter, gapFrequency);
     gapDelay_ = frameRate / gapFrequency + 2.0f;
-    bumpFilters_.setCutoff(0.001f * gapFrequency + 50.0f, 0.5f * frameRate);
+    playback_.bumpFilters.setCutoff(0.001f * gapFrequency + 50.0f, 0.5f * frameRate);
     bumpDelay_ = static_cast<uint32_t>(frameRate / (0.04f * gapFrequency));
     bump_ = 0.007f * settings.bump + 0.14f;
     headPole_ = 1.0f - getOnePoleShare(28000.0f, frameRate);
@@ -91,13 +92,13 @@ void ZavuveTape::setBias(float level, float frameRate) {
 // ---- signal --------------------------------------------------------------------------------
 
 void ZavuveTape::reset() {
-    for (TwoFrameLowpass* filter : {&recordFilter_, &magneticFilter_, &gapFilter_})
+    for (TwoFrameLowpass* filter : {&recordHead_.filter, &magneticFilter_, &playback_.gapFilter})
         filter->clear();
     for (OnePole* filter :
-         {&rumbleFilter_, &asperityFilters_[0], &asperityFilters_[1], &bumpFilters_})
+         {&rumbleFilter_, &asperityFilters_[0], &asperityFilters_[1], &playback_.bumpFilters})
         filter->clear();
-    feedback_ = restingFlux_ = restingOutput_ = rumble_ = bumpOutputs_ = headInput_ = headOutput_ =
-        TwoFrames{};
+    recordHead_.feedback = restingFlux_ = restingOutput_ = rumble_ = TwoFrames{};
+    playback_.bumpOutputs = playback_.headInput = playback_.headOutput = TwoFrames{};
     bumpLoop_.clear();
     gapLoop_.clear();
 
@@ -118,31 +119,43 @@ void ZavuveTape::reset() {
     restingOutput_ = getRest(std::end(output));
 }
 
-// Three short loops, because the processor works on several turns of a short one at once.
+// Several short loops, because the processor works on several turns of a short one at once.
 void ZavuveTape::process(float* frames, uint32_t numFrames, const NoiseLevels& noise) {
-    magnetize(frames, numFrames);
-    addNoise(frames, numFrames, noise);
-    play(frames, numFrames);
+    runFused([=, this] { magnetize(frames, numFrames); });
+    runFused([=, this] { addNoise(frames, numFrames, noise); });
+    runFused([=, this] { play(frames, numFrames); });
+}
+
+AM_INLINE TwoFrames ZavuveTape::RecordHead::getField(TwoFrames signal) {
+    const TwoFrames field = bend(limit(signal));
+    const TwoFrames mixed = feedback + crosstalk * (swapChannels(feedback) - feedback);
+    feedback = feedbackGain * bend(limit(gain * filter.tickHighpass(field)));
+    return field + mixed;
 }
 
 void ZavuveTape::magnetize(float* frames, uint32_t numFrames) {
+    RecordHead head = recordHead_;
+    uint32_t position = biasPosition_;
     for (uint32_t i = 0; i < 2 * numFrames; i += 4) {
-        TwoFrames x = load(frames + i);
-        const TwoFrames field = bend(limit(x + bias_[biasPosition_]));
-        biasPosition_ = biasPosition_ == 2 ? 0 : biasPosition_ + 1;
-
-        const TwoFrames mixed = feedback_ + crosstalk_ * (swapChannels(feedback_) - feedback_);
-        const TwoFrames magnetisation = getMagnetisation(field + mixed);
-        feedback_ = feedbackGain_ * bend(limit(recordGain_ * recordFilter_.tickHighpass(field)));
-        x = bend(magnetisation) + magneticFilter_.tick(magnetisation) - restingFlux_;
-        store(frames + i, x);
+        store(frames + i, head.getField(load(frames + i) + bias_[position]));
+        position = position == 2 ? 0 : position + 1;
     }
+    recordHead_ = head;
+    biasPosition_ = position;
+
+    TwoFrameLowpass filter = magneticFilter_;
+    for (uint32_t i = 0; i < 2 * numFrames; i += 4) {
+        const TwoFrames magnetisation = getMagnetisation(load(frames + i));
+        store(frames + i, bend(magnetisation) + filter.tick(magnetisation) - restingFlux_);
+    }
+    magneticFilter_ = filter;
 }
 
 void ZavuveTape::addNoise(float* frames, uint32_t numFrames, const NoiseLevels& noise) {
     // Noise of a lower rate is louder behind a low-pass, by the root.
     constexpr float stepLevel = 0.35355339f;
     static_assert(framesInNoiseStep == 8);
+    TwoFrameNoise hissSource = hiss_;  // a copy stays in registers
     for (uint32_t start = 0; start < numFrames; start += framesInNoiseStep) {
         const TwoFrames grain = asperityFilters_[0].tickHighpass(repeatFirst(asperity_.next()));
         const TwoFrames modulation =
@@ -150,8 +163,9 @@ void ZavuveTape::addNoise(float* frames, uint32_t numFrames, const NoiseLevels& 
         const TwoFrames offset = rumble_ + modulation * restingFlux_;
         TwoFrames sum = {};
         float* const step = frames + 2 * start;
+#pragma GCC unroll 4
         for (uint32_t i = 0; i < 2 * framesInNoiseStep; i += 4) {
-            const TwoFrames hiss = noise.hiss * hiss_.next();
+            const TwoFrames hiss = noise.hiss * hissSource.next();
             const TwoFrames x = load(step + i);
             store(step + i, x + 0.05f * hiss + modulation * x + offset);
             sum += hiss;
@@ -159,6 +173,7 @@ void ZavuveTape::addNoise(float* frames, uint32_t numFrames, const NoiseLevels& 
         const TwoFrames mean = (repeatFirst(sum) + repeatSecond(sum)) / framesInNoiseStep;
         rumble_ = 4.0f * rumbleFilter_.tickLowpass(mean);
     }
+    hiss_ = hissSource;
 }
 
 void ZavuveTape::play(float* frames, uint32_t numFrames) {
@@ -170,23 +185,26 @@ void ZavuveTape::play(float* frames, uint32_t numFrames) {
     const TwoFrames ofSecondLast = {second, second, first * second, first * second};
     const auto gapDelay = static_cast<uint32_t>(gapDelay_);
     const float gapRest = gapDelay_ - static_cast<float>(gapDelay);
+    PlaybackMemory memory = playback_;
     for (uint32_t i = 0; i < 2 * numFrames; i += 4) {
-        bumpOutputs_ = bumpFilters_.tickLowpass(
-            __builtin_shufflevector(bumpLoop_.read(bumpDelay_), bumpOutputs_, 0, 1, 4, 5));
+        memory.bumpOutputs = memory.bumpFilters.tickLowpass(
+            __builtin_shufflevector(bumpLoop_.read(bumpDelay_), memory.bumpOutputs, 0, 1, 4, 5));
         const TwoFrames newer = gapLoop_.read(gapDelay);
         const TwoFrames echo = newer + gapRest * (gapLoop_.read(gapDelay + 1) - newer);
-        const TwoFrames sum =
-            gapFilter_.tick(load(frames + i) + 0.07f * echo - bump_ * repeatSecond(bumpOutputs_));
+        const TwoFrames sum = memory.gapFilter.tick(load(frames + i) + 0.07f * echo -
+                                                    bump_ * repeatSecond(memory.bumpOutputs));
         bumpLoop_.write(sum);
 
-        TwoFrames head = headPole_ * (sum - delayByFrame(headInput_, sum));
+        TwoFrames head = headPole_ * (sum - delayByFrame(memory.headInput, sum));
         head += first * delayByFrame(TwoFrames{}, head);
-        head += ofLast * repeatSecond(headOutput_) + ofSecondLast * repeatFirst(headOutput_);
-        headInput_ = sum;
-        headOutput_ = head;
+        head += ofLast * repeatSecond(memory.headOutput) +
+                ofSecondLast * repeatFirst(memory.headOutput);
+        memory.headInput = sum;
+        memory.headOutput = head;
 
         const TwoFrames output = outputGain_ * bend(head);
         gapLoop_.write(output);
         store(frames + i, output - restingOutput_);
     }
+    playback_ = memory;
 }

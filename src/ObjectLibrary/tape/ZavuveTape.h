@@ -27,6 +27,24 @@ public:
     void process(float* frames, uint32_t numFrames, const NoiseLevels& noise);
 
 private:
+    // The loops work on copies of these two, which stay in registers.
+    struct RecordHead {
+        TwoFrameLowpass filter;
+        TwoFrames feedback = {};
+        float gain = 0.0f;
+        float feedbackGain = 0.0f;
+        float crosstalk = 0.0f;
+
+        TwoFrames getField(TwoFrames signal);
+    };
+    struct PlaybackMemory {
+        OnePole bumpFilters;  // two in series, side by side in one vector
+        TwoFrames bumpOutputs = {};
+        TwoFrameLowpass gapFilter;
+        TwoFrames headInput = {};
+        TwoFrames headOutput = {};
+    };
+
     void setBias(float level, float frameRate);
 
     // These replace a field by flux, flux by noisy flux, and that by the signal of the head.
@@ -34,14 +52,10 @@ private:
     void addNoise(float* frames, uint32_t numFrames, const NoiseLevels& noise);
     void play(float* frames, uint32_t numFrames);
 
-    // Record head
+    // Recording
     TwoFrames bias_[3] = {};  // it repeats after three pairs of frames
     uint32_t biasPosition_ = 0;
-    TwoFrameLowpass recordFilter_;
-    TwoFrames feedback_ = {};
-    float recordGain_ = 0.0f;
-    float feedbackGain_ = 0.0f;
-    float crosstalk_ = 0.0f;
+    RecordHead recordHead_;
     TwoFrameLowpass magneticFilter_;
     TwoFrames restingFlux_ = {};  // what the bias alone leaves on the tape
 
@@ -53,16 +67,12 @@ private:
     OnePole asperityFilters_[2];
 
     // Playback head
+    PlaybackMemory playback_;
     FrameLoop<16384> bumpLoop_;
     uint32_t bumpDelay_ = 0;  // frames
-    OnePole bumpFilters_;     // two in series, side by side in one vector
-    TwoFrames bumpOutputs_ = {};
     float bump_ = 0.0f;
     FrameLoop<2048> gapLoop_;
     float gapDelay_ = 0.0f;  // frames
-    TwoFrameLowpass gapFilter_;
-    TwoFrames headInput_ = {};
-    TwoFrames headOutput_ = {};
     TwoFrames restingOutput_ = {};
     float headPole_ = 0.0f;
     float outputGain_ = 0.0f;

@@ -3,11 +3,21 @@
 
 #include "Platform/AM_Platform.h"
 
+#include <csignal>
 #include <sys/socket.h>
 
 namespace {
 
 constexpr std::size_t bytesPerProperty = 200'000;  // fits into a request of the core protocol
+
+// Another thread may hang up between this one's look at the socket and its write; the signal for
+// that would end the host.
+void ignoreBrokenPipeOnThisThread() {
+    sigset_t signals;
+    ::sigemptyset(&signals);
+    ::sigaddset(&signals, SIGPIPE);
+    ::pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+}
 
 }  // namespace
 
@@ -53,6 +63,7 @@ bool X11SelectionOwner::claim(xcb_atom_t selection) {
 
 void X11SelectionOwner::serve() {
     AM_Platform::nameThread("clipboard");
+    ignoreBrokenPipeOnThisThread();
     bool isOwner = true;
     while (isOwner || !deliveries_.empty()) {
         const X11Event event(xcb_wait_for_event(server_.xcb()));

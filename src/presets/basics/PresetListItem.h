@@ -11,9 +11,6 @@
 
 class PresetFolder;
 
-// Negative, zero or positive, as naturalCompare answers.
-using PresetNameComparison = int (*)(std::string_view, std::string_view);
-
 class PresetListItem {
 public:
     // From the database, or from a listing of the file system.
@@ -21,11 +18,11 @@ public:
         AM_Presets::PresetID id = 0;  // the position in the listing, where there is no database
         std::string name;
         std::string extension;  // with its dot
-        std::filesystem::path directory;
+        std::string directory;  // as text: thousands of paths take long to copy
         AM_Presets::DbPath folderDBPath;
         std::int32_t tagID = AM_Presets::noMark;
 
-        std::filesystem::path getPath() const { return directory / (name + extension); }
+        std::filesystem::path getPath() const { return std::filesystem::path(directory) / (name + extension); }
     };
 
     // The folder is the one whose listing made the item; it may be null.
@@ -35,7 +32,7 @@ public:
     std::filesystem::path getPath() const { return data_.getPath(); }
     // Empty where the plain name is shown: "Pad (VST3)", but nothing for a native preset.
     const std::string& displayName() const { return displayName_; }
-    // What views show and lists sort by.
+    // What views show.
     const std::string& key() const { return displayName_.empty() ? data_.name : displayName_; }
     PresetFolder* folder() const { return folder_; }
 
@@ -47,7 +44,6 @@ private:
     PresetFolder* folder_;
 };
 
-// In the records' order, or sorted by key when a comparison is given.
+// Sorted by name as people expect it. Records of one ID, which differ in their marks, make one row.
 std::vector<PresetListItem> makePresetListItems(std::vector<PresetListItem::Data> records,
-                                                PresetFolder* folder,
-                                                PresetNameComparison compare = nullptr);
+                                                PresetFolder* folder);

@@ -15,6 +15,9 @@ namespace AM_Presets {
 
 using FolderLimit = std::optional<DbPath>;  // that folder and all below it
 
+// Without any condition SQLite needn't look at the rows.
+inline constexpr std::string_view countAllPresetsQuery = "SELECT COUNT(*) FROM main.presets";
+
 // The column holds the folder, or one below it.
 std::string buildPathCondition(const DbPath& folder, std::string_view column);
 

@@ -15,6 +15,8 @@ AM_Sqlite::Connection openPresetDatabase(const std::filesystem::path& file) {
     if (connection.isReadOnly())
         throw AM_Sqlite::exceptions::readonly("the file is write-protected");
     connection.execute("PRAGMA foreign_keys=OFF; PRAGMA synchronous=3;");
+    // Up to 16 MB: the rows of a large library stay in memory from one listing to the next.
+    connection.execute("PRAGMA cache_size=-16384;");
     useWriteAheadLog(connection);
     return connection;
 }

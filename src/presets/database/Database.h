@@ -137,13 +137,11 @@ public:
 
     // Queries; PresetQueries.h and SearchItem build the statements, whose "?" take the values
 
-    PresetRecords queryPresetList(std::string_view statement,
-                                  PresetNameComparison compare = nullptr) const {
-        return queryPresetListBound(statement, {}, compare);
+    PresetRecords queryPresetList(std::string_view statement) const {
+        return queryPresetListBound(statement, {});
     }
     PresetRecords queryPresetListBound(std::string_view statement,
-                                       const std::vector<std::string>& values,
-                                       PresetNameComparison compare = nullptr) const;
+                                       const std::vector<std::string>& values) const;
     std::uint32_t queryCount(std::string_view statement) const {
         return queryCountBound(statement, {});
     }

@@ -23,7 +23,7 @@ Database::PresetRecords Database::buildPresetListItems(
     enum Column { presetID, name, path, format, tagID };
     AM_Sqlite::Statement rows = prepareBound(connection_, statement, values);
     PresetRecords items;
-    std::unordered_map<std::string, std::filesystem::path> directories;  // translated once each
+    std::unordered_map<std::string, std::string> directories;  // translated once each
     while (rows.step()) {
         PresetListItem::Data& item = items.emplace_back();
         item.id = rows.columnInt64(presetID);
@@ -42,18 +42,8 @@ Database::PresetRecords Database::buildPresetListItems(
 }
 
 Database::PresetRecords Database::queryPresetListBound(std::string_view statement,
-                                                       const std::vector<std::string>& values,
-                                                       PresetNameComparison compare) const {
-    PresetRecords items = attempt([&] { return buildPresetListItems(statement, values); });
-    // Presets of one name keep their order from one scan to the next.
-    if (compare)
-        std::ranges::sort(items, [&](const auto& a, const auto& b) {
-            const int order = compare(a.name, b.name);
-            return order != 0 ? order < 0
-                              : std::tie(a.folderDBPath, a.extension, a.name) <
-                                    std::tie(b.folderDBPath, b.extension, b.name);
-        });
-    return items;
+                                                       const std::vector<std::string>& values) const {
+    return attempt([&] { return buildPresetListItems(statement, values); });
 }
 
 std::uint32_t Database::queryCountBound(std::string_view statement,

@@ -158,7 +158,7 @@ PresetFolder::Items PresetFSFolder::getPresets() {
     for (const Path& file : listFiles())
         records.push_back(
             {std::ssize(records), file.stem(), file.extension(), getPath(), getDBPath()});
-    return makePresetListItems(std::move(records), this, naturalCompare);
+    return makePresetListItems(std::move(records), this);
 }
 
 std::uint32_t PresetFSFolder::countPresets() {

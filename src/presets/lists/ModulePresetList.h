@@ -75,7 +75,7 @@ public:
     std::weak_ptr<void> lifetime() const { return watched_.lifetime(); }
 
     void setTuningParameter(uint32_t parameterId) override { tuningParameter_ = parameterId; }
-    // Receives the name of a module preset that is saved.
+    // Receives the name of a module preset or a tuning that is loaded or saved.
     void setNameParameter(uint32_t parameterId) { nameParameter_ = parameterId; }
 
     // ---- Preferences ----

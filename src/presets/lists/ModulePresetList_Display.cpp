@@ -1,5 +1,6 @@
 // The shown folder, the selection, and which preset is the current one.
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "presets/lists/ModulePresetList.h"
 
@@ -219,6 +220,10 @@ void ModulePresetList::showAsCurrent(CurrentPreset preset) {
     selectCurrentPreset();
     notifySelectionChanged();
     sendCurrentPresetToAudioMan(displayedFolderPath_);
+    if (const ParamInfo* name =
+            nameParameter_ ? viewInterface().getParamInfo(static_cast<int>(*nameParameter_))
+                           : nullptr)
+        viewInterface().setStringParameter(*name, current_.name);
     notifyCurrentPreset(true);
 }
 

@@ -50,7 +50,7 @@ bool ModulePresetList::renamePreset(const PresetListItem::Data& preset, std::str
     };
     const std::string name(AM_STD::trim(newName));
     const Path from = preset.getPath();
-    const Path to = preset.directory / (name + preset.extension);
+    const Path to = Path(preset.directory) / (name + preset.extension);
     if (!canWrite() || !prompts_.checkName(title, newName))
         return false;
     if (name.size() >= getMaxNameLength())

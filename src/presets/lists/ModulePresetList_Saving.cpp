@@ -281,10 +281,6 @@ bool ModulePresetList::saveModulePreset(std::string_view name) {
         return false;
 
     notifyFilesChanged();
-    if (const ParamInfo* info =
-            nameParameter_ ? viewInterface().getParamInfo(static_cast<int>(*nameParameter_))
-                           : nullptr)
-        viewInterface().setStringParameter(*info, file.stem().native());
     showAsCurrent({file.stem(), file.extension(), folder->getDBPath()});
     return true;
 }

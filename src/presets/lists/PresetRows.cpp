@@ -6,7 +6,7 @@ namespace {
 // The file's path as text, without the cost of a path.
 std::string fileKeyOf(const PresetListItem& item) {
     const PresetListItem::Data& data = item.data();
-    return data.directory.native() + '/' + data.name + data.extension;
+    return data.directory + '/' + data.name + data.extension;
 }
 
 }  // namespace
@@ -23,9 +23,11 @@ std::optional<std::size_t> PresetRows::indexOf(const Path& file) const {
 }
 
 std::optional<std::size_t> PresetRows::indexOfKey(const std::string& key) const {
-    if (indices_.empty())
+    if (indices_.empty()) {
+        indices_.reserve(items_.size());
         for (std::size_t index = 0; index < items_.size(); ++index)
             indices_.emplace(fileKeyOf(items_[index]), index);
+    }
     const auto found = indices_.find(key);
     return found == indices_.end() ? std::nullopt : std::optional(found->second);
 }

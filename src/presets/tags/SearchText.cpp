@@ -218,8 +218,8 @@ std::string buildTermCondition(std::string_view words) {
             writer.closeBracket();
         else if (!token.ends_with(':') && !token.ends_with('='))
             writer.operand(containsCondition(allColumns, token));
-        else if (++i < tokens.size())
-            writer.operand(keyCondition(token, tokens[i]));
+        else if (i + 1 < tokens.size() && tokens[i + 1] != "(" && tokens[i + 1] != ")")
+            writer.operand(keyCondition(token, tokens[++i]));
     }
     return writer.finish();
 }

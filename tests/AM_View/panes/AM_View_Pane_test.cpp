@@ -150,10 +150,17 @@ std::string offscreenBook() {
            Skin::parameter("BookRed", "Value", "Filter:Reso");
 }
 
+// The end of the scan for presets has everything painted anew.
+int countDrawsAtRest(GaugeRig& rig) {
+    EXPECT_TRUE(rig.waitUntil([&] { return !rig.viewMan().isPresetScanRunning(); }));
+    rig.wait(1000);
+    return rig.control<Probe>("BookRed").numDraws;
+}
+
 TEST(OffscreenPane, KeepsItsPictureUntilSomethingInItChanges) {
     GaugeRig rig(offscreenBook());
     const Probe& child = rig.control<Probe>("BookRed");
-    const int numDraws = child.numDraws;
+    const int numDraws = countDrawsAtRest(rig);
     rig.viewMan().redrawAll();
     EXPECT_EQ(child.numDraws, numDraws);
     EXPECT_EQ(rig.pixel(onPatch), red);
@@ -191,7 +198,7 @@ TEST(OffscreenPane, ASurfacesBufferIsLaidOverWithItsModeOnce) {
 
 TEST(OffscreenPane, WhatIsDrawnLiveLeavesThePictureAlone) {
     GaugeRig rig(offscreenBook() + surface("live drawing", "normal"));
-    const int numDraws = rig.control<Probe>("BookRed").numDraws;
+    const int numDraws = countDrawsAtRest(rig);
     rig.control("Over").moveBy({30, 30});
     rig.tick();
     EXPECT_EQ(rig.pixel({115, 130}), red);

@@ -76,6 +76,17 @@ TEST_F(ControllerInput, aLearnedControllerMovesItsParameterInTheNextSessionToo) 
     EXPECT_EQ(instance.get("Pitch"), -60.0f);
 }
 
+TEST_F(ControllerInput, learningWaitsThroughWhatAHostSendsWhenItStops) {
+    instance.startMidiLearn(instance.find("Pitch"));
+    for (const int controller : {64, 120, 121, 123, 74})
+        send(controller, 0);
+    tick();
+    ASSERT_EQ(getAssigns().size(), 1u);
+    EXPECT_EQ(getAssigns().front().controller, 74);
+    instance.removeMidiAssignsOfParameter(instance.find("Pitch"));
+    tick();
+}
+
 TEST_F(ControllerInput, severalParametersLearnOneController) {
     instance.startMidiLearn(instance.find("Pitch"));
     instance.addMidiLearnParameter(instance.find("Level"));

@@ -41,9 +41,9 @@ TEST(ListItems, ShowForeignFormatsAndSortByWhatTheyShow) {
                                           {"Pad 9", ".vstpreset"},
                                           {"pad 2", ".tun"},
                                           {"Zither", ".NKSF"}})
-        records.push_back({0, name, extension, "/presets", {}});
+        records.push_back({std::ssize(records), name, extension, "/presets", {}});
     std::string keys;
-    for (const PresetListItem& item : makePresetListItems(records, nullptr, naturalCompare))
+    for (const PresetListItem& item : makePresetListItems(records, nullptr))
         keys += item.key() + '|';
     EXPECT_EQ(keys, "pad 2|Pad 9 (VST3)|Pad 10|Zither.NKSF|");
 }

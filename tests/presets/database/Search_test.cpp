@@ -57,6 +57,7 @@ TEST_F(Searches, ListTheRightPresets) {
                                                    {"OR ice AND AND () NOT", {"Ice"}},
                                                    {"(ice", all},
                                                    {"name::ice", all},
+                                                   {"name:a: (ice) OR (use:b: )", {"Ice"}},
                                                    {"\"", all}};
     for (const auto& [text, names] : cases)
         EXPECT_EQ(found(text), names) << text;

@@ -95,6 +95,8 @@ EditorRig::EditorRig(const std::optional<std::string>& skin, RigOptions options)
     if (!skin) {
         copyIfThere(folder_->shipped / "Data/Scripts", dataFolder() / "Data/Scripts");
         linkIfThere(folder_->shipped / "Data/Images", dataFolder() / "Data/Images");
+    } else if (options_.shippedImages) {
+        copyIfThere(folder_->shipped / "Data/Images", dataFolder() / "Data/Images");
     }
     if (options_.factoryPresets)
         copyIfThere(folder_->shipped / "Presets", dataFolder() / "Presets");
@@ -104,7 +106,7 @@ EditorRig::EditorRig(const std::optional<std::string>& skin, RigOptions options)
     player_ = std::make_unique<EditionPlayer>(options_.edition, rigSampleRate, "Vantor Test",
                                               options_.extension);
     ProcessDescription& description = player_->engine.getProcessDescription();
-    description.guiEditor = options_.guiEditor;
+    description.guiEditor = description.guiEditor || options_.guiEditor;
     if (skin)
         writeTextFile(dataFolder() / "Data/Scripts" / (description.subProductName + ".txt"), *skin);
     host_ = std::make_unique<Host>(player_->engine, hostCalls_);

@@ -33,6 +33,8 @@ struct RigOptions {
     std::map<std::string, std::string> files = {};
     // Whether the data folder gets a copy of the presets that ship.
     bool factoryPresets = false;
+    // Whether a skin of the test's own finds the pictures that ship.
+    bool shippedImages = false;
     // Opens the skin for editing.
     bool guiEditor = false;
     // False: rig.open() does it, after the test has prepared engine and files.

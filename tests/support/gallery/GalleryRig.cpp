@@ -6,6 +6,7 @@ namespace {
 
 RigOptions withGalleryProduct(RigOptions options) {
     options.extension = Gallery::makeProduct();
+    options.shippedImages = true;
     return options;
 }
 

@@ -111,6 +111,9 @@ void writeLogo(Panel& bar, const Design& design) {
               {Palette::text, Align::left, 20, Weight::semiBold});
     bar.label({110, 16, 48, 32}, design.name.substr(dash),
               {design.accent.full, Align::left, 20, Weight::semiBold});
+    Control help = bar.control("Button On-Off", "Help", {14, 16, 144, 32});
+    help.set({{"PushOnly", "Yes", 1}});
+    setCommand(help, "_web");
 }
 
 void writeOverlayButton(Panel& bar, const Box& box, std::string_view name, const Icon& icon,
@@ -118,7 +121,8 @@ void writeOverlayButton(Panel& bar, const Box& box, std::string_view name, const
     const std::string face = Outline::rounded(box.local(), cornerRadius);
     const Point centre = box.local().centre();
     bar.control("Button On-Off", name, box)
-        .set({{"clientpane", pane, 1}})
+        .set({{"clientpane", pane, 1},
+              {"rivalpane", pane == presetsPane ? settingsPane : presetsPane, 1}})
         .picture(2, Picture(pictureName(icon.name, box, "open"), box)
                         .fill(face, Palette::on)
                         .fill(litBar(box.local(), 16), bar.hue().full)

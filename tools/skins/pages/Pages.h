@@ -32,3 +32,5 @@ void writePreferences(Panel& page, double assignmentsHeight);
 void writeSkin(Files& files, const Design& design);
 // For a theme that has no settings of its own.
 void writePreferencesMenu(Files& files);
+// The tools of the GUI editor.
+void writeWorkshop(Files& files);

@@ -37,7 +37,7 @@ std::string describeLibrary(const ModulePresetList& list, const AM_Presets::Data
         return list.prompts().text(state == waiting      ? "wait"
                                    : state == refreshing ? "refresh"
                                                          : "scan");
-    const auto count = database.queryCount(AM_Presets::buildFolderPresetsCountQuery({}, true, {}));
+    const auto count = database.queryCount(AM_Presets::countAllPresetsQuery);
     return list.prompts().text("ready", {{"count", std::to_string(count)}});
 }
 
@@ -157,7 +157,9 @@ void AM_View_PresetBrowser::receiveMessage(AM_Object* sender, uint32_t message, 
             break;
         case AM_Message_PresetListReady:
             showDatabaseState();
-            updatePanes();
+            // Any editor may have changed the preference.
+            if (showInBrowser(children_.inspectorPane, showsInspector()))
+                updatePanes();
             [[fallthrough]];
         case AM_Message_PresetListRebound:
         case AM_Message_FolderShown:

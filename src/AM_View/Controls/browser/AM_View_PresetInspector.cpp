@@ -86,6 +86,7 @@ AM_View_Label& AM_View_PresetInspector::addLabel(AM_ViewControl& parent, std::st
                                                  int groundSlot) {
     auto& label = addRow<AM_View_Label>(parent);
     label.setName(name);
+    label.setLabelText("");  // else an empty description would show the text it was made with
     label.setColour(getColour(groundSlot), AM_View_Label::backgroundColour);
     label.setColour(getColour(groundSlot + 1), AM_View_Label::textColour);
     label.setFont(getFont());
@@ -100,6 +101,7 @@ AM_View_Label& AM_View_PresetInspector::addTextSection(AM_Layout::Stack& column,
     addSeparator(column);
     AM_View_Label& text = addLabel(addSection(column, viewMan().getLocale().getString(name)), name,
                                    authorBackgroundColour);
+    text.setLabelText("");  // stands in for a long text that is empty
     text.setMultiLine(getLineHeight());
     return text;
 }

@@ -64,7 +64,9 @@ bool AM_View_PresetSaver::connectToEngine(int port, std::string_view module,
 void AM_View_PresetSaver::connectParameterPort(int port, const ParamInfo* parameter) {
     if (port == presetPort) {
         listName_ = parameter ? provideListFor(viewMan(), *parameter) : mainPresetListName;
-        const ModulePresetList* list = getList();
+        ModulePresetList* list = getList();
+        if (list && parameter && !list->isMainList())
+            list->setNameParameter(parameter->ParamID);
         const ModuleInfo* module =
             parameter ? viewInterface().getModuleInfo(parameter->moduleID) : nullptr;
         if (module && list && list->getKind() == PresetListKind::tuning) {

@@ -55,6 +55,7 @@ private:
     void showModuleMenu(vec2 point, unsigned modifiers);
     void addPresetItems(AM_Menu::Menu& menu, ModulePresetList& list);
     void load(const std::filesystem::path& file);
+    std::string getCopiedModule() const;
     bool canPaste() const;
     void paste();
     void revealInFileBrowser() const;

@@ -88,7 +88,6 @@ void AM_View_PresetSaver::openModulePresetDialog() {
     ModulePresetList* list = getList();
     if (!parameter || !list)
         return;
-    list->setNameParameter(parameter->ParamID);
     const std::string title =
         list->prompts().text("{moduleName} settings", {{"moduleName", listName_}});
     askAndSave("AM_View_PresetSaver.saveModule", {AM_Dialog::makeTextProperty("Title", title)},

@@ -90,8 +90,18 @@ void AM_View_PresetSaver::addPresetItems(AM_Menu::Menu& menu, ModulePresetList& 
                        [this, file = item.getPath()] { load(file); });
 }
 
+// The list of tunings alone isn't named after its module.
+std::string AM_View_PresetSaver::getCopiedModule() const {
+    const ModulePresetList* list = getList();
+    const ParamInfo* parameter = getParamInfo(presetPort);
+    const ModuleInfo* module = list && parameter && list->getKind() == PresetListKind::tuning
+                                   ? viewInterface().getModuleInfo(parameter->moduleID)
+                                   : nullptr;
+    return module ? module->shortName : listName_;
+}
+
 void AM_View_PresetSaver::copy() {
-    std::string state = viewInterface().getModuleStateInfo(listName_);
+    std::string state = viewInterface().getModuleStateInfo(getCopiedModule());
     if (!state.empty())
         presetCopyBuffer = {modulePresetFolderName(listName_), shownText_, std::move(state)};
 }
@@ -104,7 +114,7 @@ void AM_View_PresetSaver::paste() {
     if (!canPaste())
         return;
     auto undo = std::make_unique<AM_ViewControl_StateUndo>(viewMan());
-    if (!viewInterface().setModuleStateInfo(presetCopyBuffer->state, listName_))
+    if (!viewInterface().setModuleStateInfo(presetCopyBuffer->state, getCopiedModule()))
         return;
     viewMan().addUndoObject(std::move(undo));
     setDisplayedPresetName(presetCopyBuffer->presetName);

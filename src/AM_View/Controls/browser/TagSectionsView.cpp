@@ -254,12 +254,3 @@ void TagSectionsView::clearFlow(AM_Layout::LineFlow& flow) {
     for (AM_ViewControl* chip : flow.collectChildren())
         chip->deleteLater();
 }
-
-std::vector<TagChip*> TagSectionsView::chipsOf(const AM_ViewControl* flow) {
-    std::vector<TagChip*> chips;
-    for (AM_ViewControl* child = flow ? flow->getFirstControl() : nullptr; child;
-         child = child->getNextControl())
-        if (auto* chip = dynamic_cast<TagChip*>(child))
-            chips.push_back(chip);
-    return chips;
-}

@@ -87,7 +87,6 @@ protected:
                      std::vector<AM_StateButton::State> looks);
     AM_StateButton::State makeLook(int background, int frame, int text) const;
     static void clearFlow(AM_Layout::LineFlow& flow);
-    static std::vector<TagChip*> chipsOf(const AM_ViewControl* flow);
 
 private:
     struct Style {

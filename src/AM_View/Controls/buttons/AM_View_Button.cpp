@@ -97,6 +97,8 @@ void AM_View_Button::updateClientPane() {
     if (!clientPane_)
         return;
     const bool opens = value_ != 0.0f;
+    if (opens && rivalPane_)
+        rivalPane_->setVisibleForLayer(false);
     if (auto* pane = dynamic_cast<AM_View_Pane*>(clientPane_.get()))
         pane->setOpenedByButton(opens);
     clientPane_->setVisibleForLayer(opens);
@@ -251,6 +253,8 @@ AM_Properties AM_View_Button::getPropertyDescriptions() {
 void AM_View_Button::setProperty(std::string_view name, int id, std::string_view value) {
     if (name == "clientpane") {
         setClientPane(findWantedControl(*this, name, value));
+    } else if (name == "rivalpane") {
+        rivalPane_ = findWantedControl(*this, name, value);
     } else if (name == "master") {
         auto* master = dynamic_cast<AM_View_Button*>(findWantedControl(*this, name, value));
         master_ = master != this ? master : nullptr;
@@ -269,6 +273,8 @@ void AM_View_Button::outputProperties(std::ostream& script) {
     AM_ViewControl::outputProperties(script);
     if (clientPane_)
         writeProperty(script, "clientpane", 1, clientPane_->getName());
+    if (rivalPane_)
+        writeProperty(script, "rivalpane", 1, rivalPane_->getName());
     if (master_)
         writeProperty(script, "master", 1, master_->getName());
     if (command != AM_Command::none)

@@ -71,6 +71,7 @@ private:
     bool isMaster_ = false;
     AM_ControlRef<AM_View_Button> master_;
     AM_ControlRef<> clientPane_;
+    AM_ControlRef<> rivalPane_;  // has the same place, and closes when the client pane opens
     bool isPaneShown_ = false;
     int pushTicks_ = 0;  // until a push may end
     bool isReleasePending_ = false;

@@ -197,9 +197,25 @@ void AM_View_Label::cancelTracking() {
         parent->abandonPress();
 }
 
-void AM_View_Label::mouseDoubleClick(vec2, unsigned) {
-    if (!isEditMode() && !(isBound() && allowsUserEdit_))
-        return;
+// The parent keeps the further steps, as if the first had come to it.
+void AM_View_Label::mouseWheel(int step, unsigned modifiers) {
+    AM_ViewControl* parent = getParentControl();
+    if (parent && parent->wantsWheelGestures()) {
+        parent->beginWheelGesture();
+        viewMan().setWheelCapture(parent);
+    }
+    AM_CaptionControl::mouseWheel(step, modifiers);
+}
+
+void AM_View_Label::mouseDoubleClick(vec2 point, unsigned modifiers) {
+    AM_ViewControl* parent = getParentControl();
+    if (isEditMode() || (isBound() && allowsUserEdit_))
+        showEditDialog();
+    else if (parent && !parent->isEditMode())
+        parent->trackDoubleClick(point, modifiers);
+}
+
+void AM_View_Label::showEditDialog() {
     const bool isLong = !isEditMode() && showsLongText();
     const bool hasTitle = !isEditMode() && !editDialogName_.empty();
     // A caption may be longer than a name; the dialog must not cut it.

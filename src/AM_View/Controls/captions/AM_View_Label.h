@@ -4,7 +4,7 @@
 #include "AM_View/Controls/captions/AM_CaptionControl.h"
 #include "AM_View/Controls/common/AM_ControlRecords.h"
 
-// Presses go on to the parent; a double click edits the text of the parameter.
+// Presses and the wheel go on to the parent. So does a double click, unless it edits the text.
 class AM_View_Label : public AM_CaptionControl {
 public:
     static const AM_ControlType type;
@@ -42,6 +42,7 @@ public:
     void mouseUp(vec2 point) override;
     void cancelTracking() override;
     void mouseDoubleClick(vec2 point, unsigned modifiers) override;
+    void mouseWheel(int step, unsigned modifiers) override;
     void timer() override;
     void draw(AM_Context& context) override;
 
@@ -55,6 +56,7 @@ private:
     AM_SwitchRecords switchRecords();
     bool isBound() const { return getParamInfo(textPort) != nullptr; }
     bool showsLongText() const;
+    void showEditDialog();
     void sendText(const std::string& text);
     void drawLines(AM_Context& context);
 

@@ -11,6 +11,21 @@ void writeParameterWithUndo(AM_ViewMan& viewMan, const ParamInfo& parameter, flo
     viewMan.getViewInterface().view_setParameter(static_cast<int>(parameter.ParamID), value);
 }
 
+void AM_HeldParameter::hold(const ParamInfo& parameter, std::string_view undoName) {
+    if (held_ == &parameter)
+        return;
+    release();
+    held_ = &parameter;
+    owner_.viewInterface().notifyHostParameterChange(static_cast<int>(parameter.ParamID), true);
+    owner_.viewMan().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
+        owner_.viewMan(), undoName, parameter, &owner_));
+}
+
+void AM_HeldParameter::release() {
+    if (const ParamInfo* held = std::exchange(held_, nullptr))
+        owner_.viewInterface().notifyHostParameterChange(static_cast<int>(held->ParamID), false);
+}
+
 void pushUndoOfAllPorts(AM_ViewControl& control) {
     for (int port = 0; port < control.getNumPorts(); ++port)
         control.pushParameterUndo(port);

@@ -13,6 +13,22 @@ struct ParamInfo;
 void writeParameterWithUndo(AM_ViewMan& viewMan, const ParamInfo& parameter, float value,
                             std::string_view undoName = "Change Parameter");
 
+// A parameter that a control edits beside its ports. While it is held, its changes are one gesture
+// of the host and one undo record. A member of that control.
+class AM_HeldParameter {
+public:
+    explicit AM_HeldParameter(AM_ViewControl& owner) : owner_(owner) {}
+    AM_HeldParameter(const AM_HeldParameter&) = delete;
+    ~AM_HeldParameter() { release(); }
+
+    void hold(const ParamInfo& parameter, std::string_view undoName = "Change Parameter");
+    void release();
+
+private:
+    AM_ViewControl& owner_;
+    const ParamInfo* held_ = nullptr;
+};
+
 // Before another control is made to edit.
 void pushUndoOfAllPorts(AM_ViewControl& control);
 

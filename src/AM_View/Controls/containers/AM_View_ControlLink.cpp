@@ -3,6 +3,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_Linkable.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
+#include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/manager/ScopedFlag.h"
@@ -154,13 +155,19 @@ void AM_View_ControlLink::mouseLeave(vec2 previous, vec2 point) {
 bool AM_View_ControlLink::handleKeyEvent(char32_t key, unsigned modifiers) {
     const bool isDigit = (key >= '0' && key <= '9') || key == '.' || key == ',';
     const bool continuesNumber = isDigit || (key == '-' && isTypingNumber_);
+    const AM_UndoHistory& history = viewMan().getUndoHistory();
+    const bool startsUndoStep = !history.isKeyGroupOpen();
     bool isHandled = false;
     forEachLink([&](Link& link) {
+        const bool followsEdit = isHandled && history.isKeyGroupOpen();
+        // A run of keys notes only the control that opens it, and each may be noted only once.
+        if (followsEdit && startsUndoStep)
+            link.control->pushParameterUndo(0);
         const ParamInfo* parameter = mainParameterOf(link.control);
-        if (isHandled && key == AM_Key::enter && parameter && mainParameterOf(links_[0].control)) {
+        if (followsEdit && key == AM_Key::enter && parameter &&
+            mainParameterOf(links_[0].control)) {
             const float value = links_[0].control->getParameterValuePointer(0).number();
             AM_STD::trace("setting %s to %f", parameter->longName, value);
-            link.control->pushParameterUndo(0);
             link.control->writeParameterValue(0, value);
         } else if (!(isHandled && continuesNumber)) {
             isHandled |= link.control->dispatchKeyEvent(key, modifiers);

@@ -1,7 +1,7 @@
 // The curve of an equaliser with a handle for each band, for four and for six bands.
 #pragma once
 
-#include "AM_View/Controls/instrument/AM_EQ_Shapes.h"
+#include "AM_View/Controls/common/AM_EQ_Shapes.h"
 #include "AM_View/core/AM_ViewControl.h"
 
 // The ports are the frequencies of all bands, their gains, their widths and the output gain (the

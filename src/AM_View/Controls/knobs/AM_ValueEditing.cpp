@@ -32,19 +32,19 @@ float readRecordNumber(std::string_view text) {
     return std::isfinite(number) ? number : 0.0f;
 }
 
-void addConverterMenu(AM_ViewControl& control) {
-    AM_ViewMan& viewMan = control.viewMan();
-    AM_Port& port = *control.getPort(0);
-    const auto* current = port.converter ? port.converter : viewMan.findValueToString("generic");
-    const int menu = viewMan.addSubMenu(AM_Menu::rootMenu, "Value To String");
-    for (const AM_ValueToString::Converter* converter : viewMan.getValueToStrings()) {
+void addConverterMenu(AM_ViewControl& control, int number, std::string_view title) {
+    AM_Port& port = *control.getPort(number);
+    const int menu = control.viewMan().addSubMenu(AM_Menu::rootMenu, title);
+    const auto add = [&](std::string_view name, const AM_ValueToString::Converter* converter) {
         const auto use = [&port, converter] {
             port.converter = converter;
             port.owner->invalidate();
         };
-        addMenuAction(control, converter->key(), use, AM_Menu::checkMark(converter == current),
-                      menu);
-    }
+        addMenuAction(control, name, use, AM_Menu::checkMark(converter == port.converter), menu);
+    };
+    add("None", nullptr);
+    for (const AM_ValueToString::Converter* converter : control.viewMan().getValueToStrings())
+        add(converter->key(), converter);
 }
 
 void addAttachPaneEntries(AM_ViewControl& control, AM_ViewControl* attached) {

@@ -12,6 +12,9 @@ inline constexpr float fineDragStep = 0.01f;
 // A knob turns by its step for so many units of a drag.
 inline constexpr float dragUnitsPerStep = 2.0f;
 
+// The wheel shifts a drag that is under way by so many units.
+inline constexpr float pressShiftPerWheelStep = 0.2f;
+
 struct AM_RangeStep {
     float span;
     float step;
@@ -24,6 +27,8 @@ float stepOfSmallRange(float span, std::span<const AM_RangeStep> smallRanges);
 // The kinds of a port that is edited, and of one that is polled.
 inline constexpr AM_PortKinds editedPortKinds = PortKind::integer | PortKind::continuous;
 inline constexpr AM_PortKinds polledPortKinds = editedPortKinds | PortKind::meter;
+// Those of a record whose changes reach the control.
+inline constexpr AM_PortKinds recordPortKinds = PortKind::complex | PortKind::structure;
 
 // For a control that stands for the parameter of that port when a beam asks for any target; else
 // null.
@@ -33,9 +38,10 @@ const ParamInfo* findStandInTarget(const AM_ViewControl& control, int port,
 // 0 for a text that is no number.
 float readRecordNumber(std::string_view text);
 
-// To the menu that the manager is building: "Value To String" for port 0, and "Attach Pane", whose
+// To the menu that the manager is building: the converters of a port, and "Attach Pane", whose
 // entries come back with ControlCommand::attachPane.
-void addConverterMenu(AM_ViewControl& control);
+void addConverterMenu(AM_ViewControl& control, int port = 0,
+                      std::string_view title = "Value To String");
 void addAttachPaneEntries(AM_ViewControl& control, AM_ViewControl* attached);
 
 // The control's own commands that start and clear MIDI learn for port 0; false for any other.

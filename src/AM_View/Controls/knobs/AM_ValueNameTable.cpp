@@ -1,9 +1,11 @@
 #include "AM_View/Controls/knobs/AM_ValueNameTable.h"
 
 #include "AM_View/Controls/captions/AM_View_Label.h"
+#include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewNames.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/dialogs/AM_Menu.h"
 
 void AM_ValueNameTable::follow(const AM_ViewControl& control, int port) {
     const ParamInfo* parameter = control.getParamInfo(port);
@@ -30,6 +32,17 @@ std::optional<std::string_view> AM_ValueNameTable::choiceOf(int value) const {
 std::optional<int> AM_ValueNameTable::valueOf(std::string_view name) const {
     const int position = AM_ViewNames::positionOf(names_, name);
     return position < 0 ? std::nullopt : std::optional(first_ + position);
+}
+
+void addChoiceItems(AM_Menu::Menu& menu, AM_ViewControl& control, int port,
+                    const AM_ValueNameTable& names) {
+    for (int value = names.first(); value <= names.last(); ++value) {
+        const auto number = static_cast<float>(value);
+        const auto choose = [&control, port, number] { control.sendParameterValue(port, number); };
+        menu.addAction(*names.nameOf(value), AM_Menu::verbatim, whileAlive(control, choose))
+            .setChecked(number == control.getValue(port));
+    }
+    menu.addSeparator();
 }
 
 void showNameInLabel(AM_ViewControl& control, std::optional<std::string_view> name) {

@@ -3,6 +3,10 @@
 
 #include "AM_View/core/AM_Port.h"
 
+namespace AM_Menu {
+class Menu;
+}
+
 // A value of this name is offered in no menu.
 inline constexpr std::string_view hiddenValueName = "#hidden";
 // A context menu lists the values of ranges below this.
@@ -34,6 +38,10 @@ private:
     std::vector<ValueName> names_;
     int first_ = 0;
 };
+
+// An entry for each name, which sends its value through the port, and a separator.
+void addChoiceItems(AM_Menu::Menu& menu, AM_ViewControl& control, int port,
+                    const AM_ValueNameTable& names);
 
 // In the control's label, if it has one, which then ignores the text of the script. No name is
 // shown as "...".

@@ -1,32 +1,22 @@
 // A display's menus: its values, the targets of a destination, and the GUI editor's entries.
 #include "AM_STD/AM_Text.h"
-#include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/Controls/knobs/AM_View_Display.h"
-#include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Locale.h"
+#include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
 
 namespace {
 
-// Flags of a parameter whose value is the index of a modulated one.
-constexpr uint32_t destinationFlags = 0x30000;
-constexpr int mostFollowingParameters = 7;
 constexpr int mostFollowingEntries = 100;
 constexpr int numRecentTargets = 10;
-constexpr uint32_t chooseValueCommand = 27;  // index: that of selectMenuValue; data: its parameter
 
 bool canBeModulated(const ParamInfo* parameter) {
     return parameter && parameter->kind == ParamKind::continuous &&
            parameter->hasFlag(ParamFlag::midiLearn);
-}
-
-std::string_view moduleNameOf(const AM_View_Interface& engine, const ParamInfo& parameter) {
-    const ModuleInfo* module = engine.getModuleInfo(parameter.moduleID);
-    return module ? module->longName : "";
 }
 
 // "Curve" of "Matrix 2 #1 Curve".
@@ -42,69 +32,10 @@ std::string_view withoutSlotName(std::string_view name) {
 
 }  // namespace
 
-// ---- Choices ----
-
 void AM_View_Display::selectMenuValue(int index, const ParamInfo* parameter) {
-    const ParamInfo* own = getParamInfo();
-    if (!own)
-        return;
-    if (parameter && parameter != own) {
-        setAlienParameter(*parameter, index);
-        return;
-    }
-    int value = index + roundToInt(getRange().minimum);
-    if (hasKind(ParamKind::target)) {
-        value = index == unassignedIndex ? -1 : index;
-        if (value <= 0)
-            resetAlienParameters();
-    }
-    if (value != getWholeValue() || isCommandParameter(*own))
-        send(value);
-    showLayer(index);
-}
-
-void AM_View_Display::setAlienParameter(const ParamInfo& parameter, int index) {
-    AM_STD::trace("Display sets alien parameter!");
-    if (parameter.kind == ParamKind::complex) {
-        AM_STD::trace("ALERT! InfoDisplay sets value for unknown parameter (nullptr or complex)");
-        return;
-    }
-    const float value = static_cast<float>(index) + parameter.minValue;
-    AM_STD::trace("InfoDisplay sets alien parameter value %d for %s", roundToInt(value),
-                  parameter.longName);
-    writeParameterWithUndo(viewMan(), parameter, value);
-    invalidate();
-}
-
-// The integers behind a destination, up to the next one: its curve, quantization and so on.
-std::vector<const ParamInfo*> AM_View_Display::listFollowingParameters() const {
-    const ParamInfo* own = getParamInfo();
-    if (!own)
-        return {};
-    const std::string_view module = moduleNameOf(viewInterface(), *own);
-    if (!own->hasFlag(destinationFlags) || !(module.starts_with('M') || module.starts_with('X'))) {
-        AM_STD::trace("Not a Modmatrix target %s", own->longName);
-        return {};
-    }
-    std::vector<const ParamInfo*> following;
-    for (int distance = 1; distance <= mostFollowingParameters; ++distance) {
-        const ParamInfo* next =
-            viewInterface().getParamInfo(static_cast<int>(own->ParamID) + distance);
-        if (!next || next->kind == ParamKind::target || next->moduleID != own->moduleID)
-            break;
-        if (next->kind == ParamKind::integer)
-            following.push_back(next);
-    }
-    return following;
-}
-
-void AM_View_Display::resetAlienParameters() {
-    for (const ParamInfo* parameter : listFollowingParameters()) {
-        AM_STD::trace("InfoDisplay defaults alien parameter value %d for %s",
-                      roundToInt(parameter->defaultValue), parameter->longName);
-        writeParameterWithUndo(viewMan(), *parameter, parameter->defaultValue);
-        invalidate();
-    }
+    AM_ChoiceControl::selectMenuValue(index, parameter);
+    if (getParamInfo() && (!parameter || parameter == getParamInfo()))
+        showLayer(index);  // also when the value was that already
 }
 
 // ---- The menus of a click ----
@@ -114,7 +45,7 @@ void AM_View_Display::showMenu(vec2 point, unsigned modifiers) {
     AM_Menu::Menu menu(&viewMan().getLocale());
     if (hasKind(ParamKind::target))
         addModulationItems(menu);
-    else if (!isContextMenu || iterates_ || getRange().span() < listedSpanLimit)
+    else if (!isContextMenu || iterates() || getRange().span() < listedSpanLimit)
         addValueItems(menu);
     if (isContextMenu) {
         menu.addSeparator();
@@ -131,19 +62,20 @@ void AM_View_Display::addChoice(AM_Menu::Menu& menu, std::string_view label, int
 
 void AM_View_Display::addValueItems(AM_Menu::Menu& menu) {
     const AM_ValueRange range = getRange();
+    const AM_ValueNameTable& names = getOwnNames();
+    const ValueNameList* nameList = getValueNameList(valuePort);
     const auto add = [&](std::string_view name, int value) {
         if (name != hiddenValueName && isAllowed(value))
             addChoice(menu, name, value - roundToInt(range.minimum),
                       value == getWholeValue() && !isCommandParameter(*getParamInfo()));
     };
-    for (int place = valueNames_.first(); place <= valueNames_.last(); ++place) {
-        const int value =
-            isMenuUpsideDown_ ? valueNames_.first() + valueNames_.last() - place : place;
-        add(*valueNames_.nameOf(value), value);
+    for (int place = names.first(); place <= names.last(); ++place) {
+        const int value = isMenuUpsideDown_ ? names.first() + names.last() - place : place;
+        add(*names.nameOf(value), value);
     }
-    if (!nameList_)
+    if (!nameList)
         return;
-    for (const AM_MenuRegistry::Item& item : nameList_->items) {
+    for (const AM_MenuRegistry::Item& item : nameList->items) {
         if (item.name == AM_Menu::separatorText)
             menu.addSeparator();
         else
@@ -199,10 +131,8 @@ void AM_View_Display::addRecentTargets(AM_Menu::Menu& menu) {
     AM_Menu::Menu& recents = menu.addSubMenu("Assign Recent", AM_Menu::translated);
     for (const ParamInfo* target : targets) {
         const auto index = static_cast<int>(target->ParamID);
-        addChoice(
-            recents,
-            AM_STD::toText("%s: %s", moduleNameOf(viewInterface(), *target), target->longName),
-            index, index == getWholeValue());
+        addChoice(recents, AM_STD::toText("%s: %s", getModuleName(*target), target->longName),
+                  index, index == getWholeValue());
     }
 }
 
@@ -211,10 +141,9 @@ void AM_View_Display::addUnassignItem(AM_Menu::Menu& menu) {
     if (getWholeValue() == -1) {
         addChoice(menu, locale.getString("not assigned"), unassignedIndex, true);
     } else if (const ParamInfo* target = viewInterface().getParamInfo(getWholeValue())) {
-        const std::string label =
-            locale.getString("Unassign {moduleName}:{parameterName}",
-                             {{"moduleName", moduleNameOf(viewInterface(), *target)},
-                              {"parameterName", target->longName}});
+        const std::string label = locale.getString(
+            "Unassign {moduleName}:{parameterName}",
+            {{"moduleName", getModuleName(*target)}, {"parameterName", target->longName}});
         addChoice(menu, label, unassignedIndex, false);
     }
 }
@@ -242,39 +171,20 @@ void AM_View_Display::addTargetsOfGroup(AM_Menu::Menu& menu, int group) {
 // ---- The GUI editor ----
 
 void AM_View_Display::addContextMenuItems(AM_Menu::Menu& menu) {
-    const auto addSwitch = [&](std::string_view label, bool& member) {
-        const auto flip = [this, &member] {
-            member = !member;
-            invalidate();
-        };
-        menu.addAction(label, whileAlive(*this, flip)).setChecked(member);
-    };
     menu.addSeparator();
     addAttachPaneMenu(menu, clientPane_);
-    menu.addSeparator();
-    addSwitch("iterate", iterates_);
-    addSwitch("invisible Default", hidesDefault_);
+    AM_ChoiceControl::addContextMenuItems(menu);
 }
 
-void AM_View_Display::buildEditMenu() {
-    AM_FontControl::buildEditMenu();
+void AM_View_Display::addEditMenuEntries() {
     viewMan().addMenuSeparator();
     addAttachPaneEntries(*this, clientPane_);
-    viewMan().addMenuSeparator();
-    addMenuSwitch(*this, "iterate", iterates_);
-    addMenuSwitch(*this, "invisible Default", hidesDefault_);
 }
 
 bool AM_View_Display::executeMenuCommand(const AM_MenuChoice& choice) {
-    const AM_Menu::Entry& entry = choice.entry;
-    const bool isEditMenu = choice.context == editMenuContext;
-    if (isEditMenu && entry.command() == ControlCommand::attachPane) {
-        clientPane_ = dynamic_cast<AM_View_Pane*>(entry.pointer<AM_ViewControl>());
-        invalidate();
-    } else if (!isEditMenu && entry.command() == chooseValueCommand) {
-        selectMenuValue(static_cast<int>(entry.index()), entry.pointer<const ParamInfo>());
-    } else {
-        return executeLearnCommand(*this, choice) || AM_FontControl::executeMenuCommand(choice);
-    }
+    if (choice.context != editMenuContext || choice.entry.command() != ControlCommand::attachPane)
+        return AM_ChoiceControl::executeMenuCommand(choice);
+    clientPane_ = dynamic_cast<AM_View_Pane*>(choice.entry.pointer<AM_ViewControl>());
+    invalidate();
     return true;
 }

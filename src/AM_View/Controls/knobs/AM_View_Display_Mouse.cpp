@@ -30,7 +30,7 @@ bool areOfOneRow(const AM_ViewControl& first, const AM_ViewControl& second) {
 
 bool AM_View_Display::isDraggable() const {
     constexpr float largestMenuSpan = 49.0f;
-    return !iterates_ &&
+    return !iterates() &&
            (dragMode_ == DragMode::forceDrag ||
             (dragMode_ == DragMode::automatic && getRange().span() > largestMenuSpan));
 }
@@ -40,15 +40,15 @@ bool AM_View_Display::mouseDown(vec2 point, unsigned modifiers) {
     if (!parameter || parameter->minValue == parameter->maxValue)
         return false;
     const bool isDestination = hasKind(ParamKind::target);
-    if ((modifiers & AM_Modifier::secondary) || !(isDestination || iterates_ || isDraggable())) {
+    if ((modifiers & AM_Modifier::secondary) || !(isDestination || iterates() || isDraggable())) {
         showMenu(point, modifiers);
         return false;
     }
     lastDragY_ = point.y;
-    draggedValue_ = value_;
+    draggedValue_ = static_cast<float>(getWholeValue());
     if (isDestination)
         beam_.begin(point);
-    else if (iterates_)
+    else if (iterates())
         iterate();
     return true;
 }
@@ -61,19 +61,12 @@ void AM_View_Display::iterate() {
 void AM_View_Display::mouseDoubleClick(vec2 point, unsigned modifiers) {
     if (!hasKind(ParamKind::integer))
         return;
-    if (iterates_) {
+    if (iterates()) {
         clickAgain(*this, point, modifiers);
     } else if (isDraggable()) {
         pushParameterUndo(valuePort);
         send(roundToInt(getRange().defaultValue));
     }
-}
-
-bool AM_View_Display::handleMouseMove(vec2, vec2) {
-    if (getPort(valuePort)->hasFlag(ParamFlag::hidden))
-        return false;
-    showParameterValue(valuePort, value_);
-    return true;
 }
 
 // ---- Drags ----
@@ -88,7 +81,7 @@ void AM_View_Display::mouseDrag(vec2 point) {
         });
     } else if (isDraggable()) {
         dragValue(point);
-    } else if (iterates_) {
+    } else if (iterates()) {
         paintNeighbour(point);
     }
 }
@@ -111,10 +104,10 @@ void AM_View_Display::paintNeighbour(vec2 point) {
     AM_ViewControl* parent = getParentControl();
     AM_ViewControl* neighbour = parent ? parent->getControlInPoint(point) : nullptr;
     if (!neighbour || neighbour == this || !areOfOneRow(*this, *neighbour) ||
-        neighbour->getValue() == value_)
+        neighbour->getValue() == getValue())
         return;
     neighbour->pushParameterUndo(0);
-    neighbour->sendParameterValue(0, value_);
+    neighbour->sendParameterValue(0, getValue());
 }
 
 void AM_View_Display::mouseUp(vec2) {
@@ -131,40 +124,4 @@ void AM_View_Display::dropBeamOn(AM_ViewControl& target) {
         pushUndoOfAllPorts(target);
         target.selectModule(slotRequestOf(*this));
     }
-}
-
-// ---- The wheel ----
-
-void AM_View_Display::mouseWheel(int step, unsigned) {
-    if (step == 0 || !hasKind(ParamKind::integer) || isCommandParameter(*getParamInfo()))
-        return;
-    const int direction = step > 0 ? 1 : -1;
-    if (const auto next = nameList_ ? findNextListedValue(direction) : findNextValue(direction)) {
-        draggedValue_ = static_cast<float>(*next);
-        send(*next);
-    }
-}
-
-std::optional<int> AM_View_Display::findNextValue(int direction) const {
-    for (int value = getWholeValue() + direction; getRange().contains(static_cast<float>(value));
-         value += direction) {
-        if (isAllowed(value))
-            return value;
-    }
-    return std::nullopt;
-}
-
-// In the order of the menu, whose separators have negative values.
-std::optional<int> AM_View_Display::findNextListedValue(int direction) const {
-    const std::vector<AM_MenuRegistry::Item>& items = nameList_->items;
-    const AM_MenuRegistry::Item* present = nameList_->findByValue(getWholeValue());
-    if (!present)
-        return std::nullopt;
-    for (auto place = present - items.data() + direction; place >= 0 && place < std::ssize(items);
-         place += direction) {
-        const int value = items[static_cast<std::size_t>(place)].value;
-        if (value >= 0 && isAllowed(value))
-            return value;
-    }
-    return std::nullopt;
 }

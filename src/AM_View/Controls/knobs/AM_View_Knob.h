@@ -34,6 +34,7 @@ public:
     void mouseWheel(int step, unsigned modifiers) override;
     void mouseDoubleClick(vec2 point, unsigned modifiers) override;
     bool handleMouseMove(vec2 previous, vec2 point) override;
+    bool handleKeyEvent(char32_t key, unsigned modifiers) override;
     bool isValueEditableByText() const override;
 
     void draw(AM_Context& context) override;

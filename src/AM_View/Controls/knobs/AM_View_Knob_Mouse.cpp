@@ -1,5 +1,4 @@
 // How a knob answers presses, drags, the wheel and right clicks.
-#include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/Controls/knobs/AM_View_Knob.h"
 #include "AM_View/Controls/modulation/AM_ModMatrixAccess.h"
@@ -142,6 +141,10 @@ bool AM_View_Knob::handleMouseMove(vec2, vec2) {
     return value_.show();
 }
 
+bool AM_View_Knob::handleKeyEvent(char32_t key, unsigned modifiers) {
+    return hasMenuName() && AM_View_ModClient::handleKeyEvent(key, modifiers);
+}
+
 bool AM_View_Knob::isValueEditableByText() const {
     return hasMenuName() && AM_View_ModClient::isValueEditableByText();
 }
@@ -203,12 +206,11 @@ void AM_View_Knob::dragVertically(float distance, float customScale) {
 }
 
 void AM_View_Knob::mouseWheel(int step, unsigned modifiers) {
-    constexpr float pressShiftPerStep = 0.2f;
     if (MC_wheelMatrixParameter(step, modifiers) || isDraggingMatrixSpot() || !hasMenuName())
         return;
     const float direction = step > 0 ? 1.0f : -1.0f;
     if (isMouseGestureActive()) {
-        pressY_ += static_cast<float>(step) * pressShiftPerStep;
+        pressY_ += static_cast<float>(step) * pressShiftPerWheelStep;
         mouseDrag(lastDragPoint_);
     } else if (modifiers & AM_Modifier::shift) {
         // Before its curve so small a step might be rounded away.
@@ -231,14 +233,7 @@ void AM_View_Knob::mouseWheel(int step, unsigned modifiers) {
 
 void AM_View_Knob::showValueMenu(vec2 point, unsigned modifiers) {
     AM_Menu::Menu menu(&viewMan().getLocale());
-    for (int value = menuNames_.first(); value <= menuNames_.last(); ++value) {
-        const auto choose = [this, value] {
-            sendParameterValue(menuPort, static_cast<float>(value));
-        };
-        menu.addAction(*menuNames_.nameOf(value), AM_Menu::verbatim, whileAlive(*this, choose))
-            .setChecked(value == roundToInt(getValue(menuPort)));
-    }
-    menu.addSeparator();
+    addChoiceItems(menu, *this, menuPort, menuNames_);
     buildMidiLearnActions(menu);
     addAssignToMenu(menu);
     viewMan().showMenuAt(point, modifiers, std::move(menu));

@@ -94,7 +94,7 @@ void AM_CompositeView::listenerValueChanged(int listener, const AM_PortValue& va
     } else if (listener >= firstAdjustment && graphic_ && !isUpdatingControls_) {
         graphic_->ownAdjustment(static_cast<AM_Graphic::Adjustment>(listener - firstAdjustment)) =
             number;
-        graphic_->invalidate();
+        publishEdit(*graphic_);
     }
     invalidate();
 }
@@ -118,9 +118,8 @@ void AM_CompositeView::setAdjustments(const AM_Adjustments& adjustments) {
     for (int i = 0; i < numAdjustments; ++i)
         graphic_->ownAdjustment(static_cast<AM_Graphic::Adjustment>(i)) =
             adjustments.*adjustmentSliders[i].field;
-    graphic_->invalidate();
+    publishEdit(*graphic_);
     updateAdjustmentControls();
-    invalidate();
 }
 
 // ---- Mouse and keys ----

@@ -16,6 +16,12 @@ AM_Context* AM_LabControl::beginPicture(const AM_Context& model) {
     return picture_.cover(viewMan(), getBounds()) ? &picture_.begin(model, false) : nullptr;
 }
 
+void AM_LabControl::publishEdit(AM_Graphic& graphic) {
+    graphic.invalidate();
+    sendMessage(AM_TYPE_ViewControl | AM_TYPE_ViewGraphic, AM_Message_GraphicChanged, 0, &graphic);
+    invalidate();
+}
+
 std::vector<AM_Graphic*> AM_LabControl::listGraphics(GraphicTest test) const {
     std::vector<AM_Graphic*> graphics;
     for (AM_Graphic& graphic : AM_Siblings<AM_Graphic>(viewMan().getGraphicsRoot())) {

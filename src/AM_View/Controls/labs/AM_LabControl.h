@@ -17,6 +17,9 @@ protected:
     AM_Context* beginPicture(const AM_Context& model);
     const AM_OffscreenPicture& getPicture() const { return picture_; }
 
+    // After an edit: the graphic is made anew, and all that show it repaint.
+    void publishEdit(AM_Graphic& graphic);
+
     // The editor's graphics that menus offer and that pass the test, by name.
     std::vector<AM_Graphic*> listGraphics(GraphicTest test) const;
     // The next or the previous of them, in a circle; null when there is none.

@@ -101,7 +101,10 @@ void AM_ViewGraphicControl::stepLayerCell(int cell, float steps) {
         rows[cell].setNumber(steps > 0.0f);
     else
         rows[cell].changeBy(steps);
-    stack_->getSelectedElement()->nodeChanged();
+    AM_View_StackElement* layer = stack_->getSelectedElement();
+    layer->nodeChanged();
+    if (auto* image = dynamic_cast<AM_View_StackImage*>(layer); image && image->getGraphic())
+        publishEdit(*image->getGraphic());  // some of the rows are the graphic's
 }
 
 // ---- The mouse ----

@@ -187,7 +187,8 @@ void AM_View_NodeView::mouseDoubleClick(vec2 point, unsigned) {
     if (!row || !row->node->canRename())
         return;
     const auto accept = [node = row->node](const std::string& name) {
-        node->rename(name);
+        if (!name.empty())
+            node->rename(name);
         node->nodeChanged();
     };
     viewMan().requestTextInput(*this, {.text = row->node->getName(), .accept = accept});

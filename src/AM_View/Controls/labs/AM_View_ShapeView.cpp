@@ -69,18 +69,16 @@ void AM_View_ShapeView::setShape(AM_Shape* shape) {
 
 void AM_View_ShapeView::editParameter(int index, float steps) {
     shape_->editParameter(index, steps);
-    invalidate();
+    publishEdit(*shape_);
 }
 
 void AM_View_ShapeView::applyColour(AM_Colour* colour, int slot) {
     if (!shape_ || slot < 0 || slot >= shape_->getNumColours())
         return;
     shape_->setColour(slot, colour);
-    sendMessage(AM_TYPE_ViewControl, AM_Message_GraphicChanged, 0,
-                static_cast<AM_Graphic*>(shape_));
+    publishEdit(*shape_);
     updateColourViews();
     viewMan().setCurrentColour(colour);
-    invalidate();
 }
 
 void AM_View_ShapeView::updateColourViews() {

@@ -1,6 +1,7 @@
 // The shape lab's menus: new shapes, colours, the skin's shapes, and how the previews are drawn.
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/labs/AM_View_ShapeView.h"
+#include "AM_View/core/AM_ResourceMenus.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Colour.h"
@@ -38,9 +39,9 @@ void AM_View_ShapeView::showLabMenu(vec2 point, unsigned modifiers) {
         created.addAction(shape.first, [=, this] { createShape(shape.second); });
     menu.addSeparator();
     if (shape_) {
-        menu.addAction("Duplicate", [this] { duplicateShape(); })
-            .setEnabled(!dynamic_cast<AM_View_SVG*>(shape_));
-        menu.addAction("Rename", [this] { renameShape(); });
+        const bool isFile = dynamic_cast<AM_View_SVG*>(shape_) != nullptr;
+        menu.addAction("Duplicate", [this] { duplicateShape(); }).setEnabled(!isFile);
+        menu.addAction("Rename", [this] { renameShape(); }).setEnabled(!isFile);
         menu.addSeparator();
         for (int slot = 0; slot < shape_->getNumColours(); ++slot)
             addColourItems(menu.addSubMenu(shape_->colourName(slot)), slot);
@@ -54,29 +55,21 @@ void AM_View_ShapeView::showLabMenu(vec2 point, unsigned modifiers) {
 
 void AM_View_ShapeView::addColourItems(AM_Menu::Menu& menu, int slot) {
     const auto offer = [=, this](AM_Menu::Menu& place, AM_Colour* colour) -> AM_Menu::Action& {
-        return place.addAction(colour ? colour->getName() : "None",
+        return place.addAction(colour ? colour->getName() : "None", AM_Menu::verbatim,
                                [=, this] { applyColour(colour, slot); });
     };
     offer(menu, nullptr);
     menu.addSeparator();
-    if (AM_Colour* last = viewMan().getCurrentColour())
+    if (AM_Colour* last = viewMan().getCurrentColour(); last && last->isFlag20Set())
         offer(menu, last);
     menu.addSeparator();
     AM_Menu::Menu& standard = menu.addSubMenu("Standard");
     AM_Menu::Menu& defaults = menu.addSubMenu("Default");
 
-    std::vector<AM_Colour*> colours;
-    for (AM_Colour& colour : AM_Siblings<AM_Colour>(viewMan().getColourRoot())) {
-        if (colour.isFlag20Set())
-            colours.push_back(&colour);
-    }
-    std::ranges::stable_sort(colours, AM_Menu::comesBefore, &AM_Colour::getName);
-    for (AM_Colour* colour : colours) {
-        const std::string_view name = colour->getName();
-        const bool isDefault = name.starts_with("default") || name.starts_with("WireC");
-        offer(isDefault           ? defaults
-              : colour->isShown() ? menu
-                                  : standard,
+    for (AM_Colour* colour : listColours(viewMan())) {
+        offer(isDefaultColour(*colour) ? defaults
+              : colour->isShown()      ? menu
+                                       : standard,
               colour)
             .setChecked(colour == shape_->getColour(slot));
     }
@@ -84,7 +77,8 @@ void AM_View_ShapeView::addColourItems(AM_Menu::Menu& menu, int slot) {
 
 void AM_View_ShapeView::addShapeItems(AM_Menu::Menu& menu) {
     const auto offer = [this](AM_Menu::Menu& place, AM_Graphic* shape) {
-        place.addAction(shape->getName(), [=, this] { setShape(static_cast<AM_Shape*>(shape)); });
+        place.addAction(shape->getName(), AM_Menu::verbatim,
+                        [=, this] { setShape(static_cast<AM_Shape*>(shape)); });
     };
     if (AM_Graphic* last = viewMan().getCurrentGraphic();
         last && last->isFlag20Set() && isEditableShape(*last))
@@ -106,7 +100,8 @@ void AM_View_ShapeView::addSettingItems(AM_Menu::Menu& menu) {
         backdrops.addAction("None", [this] { backdrop_ = nullptr; });
         backdrops.addSeparator();
         for (AM_Graphic* square : squares)
-            backdrops.addAction(square->getName(), [=, this] { backdrop_ = square; });
+            backdrops.addAction(square->getName(), AM_Menu::verbatim,
+                                [=, this] { backdrop_ = square; });
     }
     const auto toggleSize = [this] {
         isSupersized_ = !isSupersized_;
@@ -126,8 +121,9 @@ void AM_View_ShapeView::addSettingItems(AM_Menu::Menu& menu) {
 void AM_View_ShapeView::createShape(std::string_view typeName) {
     std::unique_ptr<AM_Graphic> shape =
         createGraphicByType(typeName, &viewMan(), static_cast<int>(viewMan().getSkinState()));
-    if (!*shape->getName())
-        shape->setName(AM_STD::toText("%s %d", typeName, shape->getObjectId()));
+    // The skin may hold a shape that got this name in an earlier session.
+    for (int number = 1; viewMan().findGraphic(shape->getName()); ++number)
+        shape->setName(AM_STD::toText("Shape %d", number));
     shape->setPath(AM_GraphicPath::shapes);
     setShape(&static_cast<AM_Shape&>(viewMan().registerGraphic(std::move(shape))));
 }

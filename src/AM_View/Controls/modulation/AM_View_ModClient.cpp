@@ -1,11 +1,9 @@
 #include "AM_View/Controls/modulation/AM_View_ModClient.h"
 
 #include "AM_STD/AM_Trace.h"
-#include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/modulation/AM_ModMatrixAccess.h"
 #include "AM_View/Controls/modulation/AM_ModulationLink.h"
 #include "AM_View/Controls/modulation/AM_View_ModAssigner.h"
-#include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -16,10 +14,6 @@ AM_View_ModClient::AM_View_ModClient(AM_ViewMan& viewMan, const AM_Rect& bounds,
     : AM_ViewControl(viewMan, bounds, type) {
     spotProperties().reset();
     setWantsWheelGestures(true);
-}
-
-AM_View_ModClient::~AM_View_ModClient() {
-    releaseDepth();
 }
 
 AM_Properties AM_View_ModClient::spotProperties() {
@@ -99,7 +93,7 @@ bool AM_View_ModClient::MC_beginMatrixDrag(vec2 point, unsigned modifiers) {
     isDraggingSpot_ = true;
     isSpotFine_ = (modifiers & AM_Modifier::shift) != 0;
     lastDragY_ = point.y;
-    holdDepth();
+    heldDepth_.hold(*depth_, "Change Mod Depth");
     return true;
 }
 
@@ -115,23 +109,23 @@ void AM_View_ModClient::mouseUp(vec2) {
 
 void AM_View_ModClient::cancelTracking() {
     isDraggingSpot_ = false;
-    releaseDepth();
+    heldDepth_.release();
 }
 
 bool AM_View_ModClient::MC_wheelMatrixParameter(int steps, unsigned modifiers) {
     if (!isOnActiveSpot(viewMan().getLastMousePoint()))
         return false;
     isSpotFine_ = (modifiers & AM_Modifier::shift) != 0;
-    holdDepth();
+    heldDepth_.hold(*depth_, "Change Mod Depth");
     MC_adjustMatrixParameter(static_cast<float>(steps));
     if (!isWheelGestureActive() && !isMouseGestureActive())  // a link or a child has passed it on
-        releaseDepth();
+        heldDepth_.release();
     return true;
 }
 
 void AM_View_ModClient::endWheelGesture() {
     if (!isDraggingSpot_)
-        releaseDepth();
+        heldDepth_.release();
     AM_ViewControl::endWheelGesture();
 }
 
@@ -153,22 +147,6 @@ void AM_View_ModClient::MC_adjustMatrixParameter(float delta) {
     viewInterface().view_setParameter(static_cast<int>(depth_->ParamID),
                                       AM_ValueRange::of(*depth_).clamp(depth));
     invalidate();
-}
-
-// Until it is released, all changes of the depth are one gesture and one undo step.
-void AM_View_ModClient::holdDepth() {
-    if (heldDepth_ == depth_)
-        return;
-    releaseDepth();
-    heldDepth_ = depth_;
-    viewInterface().notifyHostParameterChange(static_cast<int>(depth_->ParamID), true);
-    viewMan().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
-        viewMan(), "Change Mod Depth", *depth_, this));
-}
-
-void AM_View_ModClient::releaseDepth() {
-    if (const ParamInfo* held = std::exchange(heldDepth_, nullptr))
-        viewInterface().notifyHostParameterChange(static_cast<int>(held->ParamID), false);
 }
 
 // ---- Painting ----

@@ -1,6 +1,7 @@
 // The base of the controls that show and edit how much a matrix slot modulates their parameter.
 #pragma once
 
+#include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_Linkable.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_ViewControl.h"
@@ -18,8 +19,6 @@ struct AM_ModulationColours {
 // first, and does nothing more with those that they take.
 class AM_View_ModClient : public AM_ViewControl, public iMatrixSpotOwner {
 public:
-    ~AM_View_ModClient() override;
-
     // Visible and linked.
     bool isMatrixSpotActive() const { return depth_ && isVisible(); }
     // Whether it is active or not.
@@ -68,11 +67,9 @@ private:
     float getSpotRadius() const;
     AM_ModulationColours getModulationColours() const;
     float readDepth() const;
-    void holdDepth();
-    void releaseDepth();
 
     const ParamInfo* depth_ = nullptr;
-    const ParamInfo* heldDepth_ = nullptr;  // whose gesture the host has heard begin
+    AM_HeldParameter heldDepth_{*this};
     AM_ControlRef<AM_View_ModAssigner> assigner_;
     float shownDepth_ = 0.0f;
 

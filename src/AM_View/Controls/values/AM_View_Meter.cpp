@@ -2,12 +2,11 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
-#include "AM_View/Controls/common/AM_ValueMapping.h"
+#include "AM_View/Controls/common/AM_ValueBar.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
-#include "AM_View/geometry/AM_RectHelpers.h"
 #include "AM_View/graphics/AM_Graphic.h"
 
 namespace {
@@ -128,35 +127,20 @@ void AM_View_Meter::drawLamp(AM_Context& context) {
     }
 }
 
-// The bar runs from the value zero to the value.
 void AM_View_Meter::drawLevel(AM_Context& context) {
-    const AM_Rect inner = getBounds().inset(1.0f);
-    const float zero = positionOf(0.0f);
     const float level = positionOf(value_);
-    const AM_Rect bar =
-        isVertical_ ? makeRectFromPoints({inner.x, inner.bottom() - zero * inner.height},
-                                         {inner.right(), inner.bottom() - level * inner.height})
-                    : makeRectFromPoints({inner.x + zero * inner.width, inner.y},
-                                         {inner.x + level * inner.width, inner.bottom()});
     drawGraphicSlot(context, getGraphic(valueGraphic), getBounds(), level);
-    fillWithColour(context, getColour(valueColour), bar);
+    fillWithColour(
+        context, getColour(valueColour),
+        makeValueBar(getBounds().inset(1.0f), isVertical_, {getMinValue(), getMaxValue()}, value_));
     drawHandle(context, level);
 }
 
 void AM_View_Meter::drawHandle(AM_Context& context, float position) {
-    AM_Graphic* handle = getGraphic(handleGraphic);
-    if (!handle)
-        return;
-    AM_Rect rect = getBounds();
-    if (isVertical_) {
-        rect.height = handle->getHeight() * safeDivide(rect.width, handle->getWidth());
-        rect.y += (getBounds().height - rect.height) * (1.0f - position);
-    } else {
-        rect.width = handle->getWidth() * safeDivide(rect.height, handle->getHeight());
-        rect.x += (getBounds().width - rect.width) * position;
+    if (AM_Graphic* handle = getGraphic(handleGraphic)) {
+        const AM_ClipScope clip(context, getBounds());
+        handle->drawScaled(context, placeHandle(getBounds(), isVertical_, *handle, position));
     }
-    const AM_ClipScope clip(context, getBounds());
-    handle->drawScaled(context, rect);
 }
 
 void AM_View_Meter::drawMarks(AM_Context& context) {

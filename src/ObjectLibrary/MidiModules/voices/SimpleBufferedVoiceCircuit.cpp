@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <string_view>
 
 using AM_VoiceManager::AVoiceLogic;
@@ -231,14 +232,17 @@ void AM_SimpleBufferedVoiceCircuit::prepareVoice(Voice& voice, uint32_t first, u
     handle.completeChunk(endPosition);
 
     const auto publish = [&](int32_t lane, const ControlValues& values) {
-        std::copy(values.begin() + firstPosition, values.begin() + endPosition,
-                  voiceGlobals.laneOut(lane) + firstPosition);
+        float* const output = voiceGlobals.laneOut(lane);
+        for (uint32_t i = firstPosition; i < endPosition; i += AM_LANES_PER_SUBBLOCK)
+            std::memcpy(output + i, &values[i], AM_LANES_PER_SUBBLOCK * sizeof(float));
         voiceGlobals.laneValues[lane] = values[endPosition - 1];
     };
 
     ControlValues shapedTrigger;
+    TriggerPulse pulse = triggers_[voice.index];  // a copy stays in registers
     for (uint32_t i = firstPosition; i < endPosition; ++i)
-        shapedTrigger[i] = triggers_[voice.index].next(handle.trigger[i] == 1.0f);
+        shapedTrigger[i] = pulse.next(handle.trigger[i] == 1.0f);
+    triggers_[voice.index] = pulse;
 
     // Voices spread evenly from -1 to 1; those that only ring out stay at the edge.
     ControlValues place;

@@ -1,5 +1,6 @@
 #include "Projects/Vantor/effects/BucketLines.h"
 
+#include "AudioModulesFrame/dsp/AM_FusedArithmetic.h"
 #include "Projects/Vantor/common/Vantor_Simd.h"
 
 #include <algorithm>
@@ -9,11 +10,28 @@ using AM_math::Float4;
 
 namespace {
 
-// What lies at a position between two of the values, which are `stride` apart.
-float interpolate(const float* values, float position, uint32_t stride) {
-    const auto whole = static_cast<uint32_t>(position);
-    const float* const before = values + static_cast<size_t>(whole) * stride;
-    return before[0] + (position - static_cast<float>(whole)) * (before[stride] - before[0]);
+// Both lines at two successive times: left, right, left, right.
+constexpr Float4 firstTwo = {1.0f, 1.0f, 2.0f, 2.0f};
+
+AM_INLINE Float4 repeatLines(float left, float right) {
+    return Float4{left, right, left, right};
+}
+
+// What lies at such positions between two of each line's values, which are `stride` apart. Reads
+// four floats from each position on.
+template <int stride>
+AM_INLINE Float4 interpolate(const float* left, const float* right, Float4 positions) {
+    const auto whole = __builtin_convertvector(positions, Simd::IntVector);
+    const auto getNeighbours = [&](int lane) {
+        return __builtin_shufflevector(AM_math::load(left + stride * ptrdiff_t{whole[lane]}),
+                                       AM_math::load(right + stride * ptrdiff_t{whole[lane + 1]}),
+                                       0, stride, 4, 4 + stride);
+    };
+    const Float4 first = getNeighbours(0);
+    const Float4 second = getNeighbours(2);
+    const Float4 before = __builtin_shufflevector(first, second, 0, 2, 4, 6);
+    const Float4 after = __builtin_shufflevector(first, second, 1, 3, 5, 7);
+    return before + (positions - __builtin_convertvector(whole, Float4)) * (after - before);
 }
 
 // So many frames are worked off at once; all that the lines give them has entered long before.
@@ -53,12 +71,12 @@ void BucketLines::processBatch(const Setting& setting, float* frames, uint32_t n
             static_cast<uint32_t>(phases_[line] + double{setting.clocks[line]} * numFrames);
 
     float entering[2 * maxTicks];
-    sampleFrames(setting, frames, numFrames, numTicks, entering);
+    runFused([&] { sampleFrames(setting, frames, numFrames, numTicks, entering); });
     if (setting.flavour.hasCompander)
-        runTicks<true>(setting, entering, numTicks);
+        runFused([&] { runTicks<true>(setting, entering, numTicks); });
     else
-        runTicks<false>(setting, entering, numTicks);
-    readTaps(setting, numTicks, frames, numFrames);
+        runFused([&] { runTicks<false>(setting, entering, numTicks); });
+    runFused([&] { readTaps(setting, numTicks, frames, numFrames); });
     for (uint32_t line = 0; line < 2; ++line)
         phases_[line] += double{setting.clocks[line]} * numFrames - numTicks[line];
 }
@@ -67,20 +85,22 @@ void BucketLines::processBatch(const Setting& setting, float* frames, uint32_t n
 void BucketLines::sampleFrames(const Setting& setting, const float* frames, uint32_t numFrames,
                                const uint32_t* numTicks, float* entering) {
     // The frame before the first one, all frames, and room to interpolate behind the last one
-    float input[2 * (maxFrames + 2)];
+    float input[2 * (maxFrames + 3)];
     const float* const last = frames + 2 * (numFrames - 1);
     std::copy_n(lastFrame_.data(), 2, input);
     std::copy_n(frames, 2 * numFrames, input + 2);
-    std::copy_n(last, 2, input + 2 * (numFrames + 1));
+    AM_math::store(input + 2 * (numFrames + 1), repeatLines(last[0], last[1]));
     std::copy_n(last, 2, lastFrame_.data());
-    for (uint32_t line = 0; line < 2; ++line) {
-        const auto phase = static_cast<float>(phases_[line]);
-        const float framesPerTick = 1.0f / setting.clocks[line];
-        for (uint32_t i = 0; i < numTicks[line]; ++i) {
-            const float time = (static_cast<float>(i + 1) - phase) * framesPerTick;
-            entering[2 * i + line] =
-                interpolate(input + line, std::min(time, static_cast<float>(numFrames)), 2);
-        }
+
+    const Float4 phases =
+        repeatLines(static_cast<float>(phases_[0]), static_cast<float>(phases_[1]));
+    const Float4 framesPerTick = 1.0f / repeatLines(setting.clocks[0], setting.clocks[1]);
+    const Float4 end = Simd::fill(static_cast<float>(numFrames));
+    const uint32_t mostTicks = std::max(numTicks[0], numTicks[1]);
+    Float4 ticks = firstTwo;
+    for (uint32_t i = 0; i < mostTicks; i += 2, ticks += 2.0f) {
+        const Float4 times = AM_math::min((ticks - phases) * framesPerTick, end);
+        AM_math::store(entering + 2 * i, interpolate<2>(input, input + 1, times));
     }
 }
 
@@ -88,35 +108,39 @@ void BucketLines::sampleFrames(const Setting& setting, const float* frames, uint
 // next.
 void BucketLines::readTaps(const Setting& setting, const uint32_t* numTicks, float* frames,
                            uint32_t numFrames) const {
+    const float* buckets[2];
+    float starts[2];
     for (uint32_t line = 0; line < 2; ++line) {
         const auto distance = static_cast<uint32_t>(setting.taps[line]);
         const float rest = setting.taps[line] - static_cast<float>(distance);
-        const float* const buckets = lines_[line].read(numTicks[line] + distance + 2);
-        const float start = static_cast<float>(phases_[line]) + 1.0f - rest;
-        for (uint32_t i = 0; i < numFrames; ++i) {
-            const float position = start + static_cast<float>(i + 1) * setting.clocks[line];
-            frames[2 * i + line] = interpolate(buckets, position, 1);
-        }
+        buckets[line] = lines_[line].read(numTicks[line] + distance + 2);
+        starts[line] = static_cast<float>(phases_[line]) + 1.0f - rest;
     }
+    const Float4 start = repeatLines(starts[0], starts[1]);
+    const Float4 clocks = repeatLines(setting.clocks[0], setting.clocks[1]);
+    Float4 times = firstTwo;
+    for (uint32_t i = 0; i < numFrames; i += 2, times += 2.0f)
+        AM_math::store(frames + 2 * i,
+                       interpolate<1>(buckets[0], buckets[1], start + times * clocks));
 }
 
 template <bool hasCompander>
 void BucketLines::runTicks(const Setting& setting, const float* entering,
                            const uint32_t* numTicks) {
-    const BucketFlavour& flavour = setting.flavour;
+    const BucketFlavour flavour = setting.flavour;
     const float* const leaving[2] = {lines_[0].read(setting.numBuckets + 1),
                                      lines_[1].read(setting.numBuckets + 1)};
     float* const written[2] = {lines_[0].beginWrite(), lines_[1].beginWrite()};
     Circuit circuit = circuit_;  // copies stay in registers
     NoiseGenerator noise = noise_;
     LinearRamp regeneration = regeneration_;
-    const auto drawNoise = [&] { return flavour.noiseLevel * fastRandomRange(-1.0f, 1.0f, noise); };
+    const auto makeHiss = [&](Float4 draws) { return flavour.noiseLevel * (2.0f * draws - 1.0f); };
     const uint32_t numCommon = std::min(numTicks[0], numTicks[1]);
     for (uint32_t i = 0; i < numCommon; ++i) {
         regeneration.current += regeneration.increment;
         const Float4 y = circuit.tick<hasCompander>(
             Float4{leaving[0][i], leaving[1][i]}, Float4{entering[2 * i], entering[2 * i + 1]},
-            Float4{drawNoise(), drawNoise()}, regeneration.current, flavour.saturation);
+            makeHiss(Float4{noise.next(), noise.next()}), regeneration.current, flavour.saturation);
         written[0][i] = y[0];
         written[1][i] = y[1];
     }
@@ -127,7 +151,7 @@ void BucketLines::runTicks(const Setting& setting, const float* entering,
         regeneration.current += regeneration.increment;
         const Float4 y = circuit.tick<hasCompander>(
             Float4{} + leaving[faster][i], Float4{} + entering[2 * i + faster],
-            Float4{} + drawNoise(), regeneration.current, flavour.saturation);
+            makeHiss(Simd::fill(noise.next())), regeneration.current, flavour.saturation);
         written[faster][i] = y[faster];
         circuit.copyLane(before, 1 - faster);
     }

@@ -49,7 +49,7 @@ public:
 
     explicit BucketLines(float* memory);
     void reset();
-    // Replaces interleaved frames by what the lines put out.
+    // Replaces interleaved frames, an even number, by what the lines put out.
     void process(const Setting& setting, float* frames, uint32_t numFrames);
 
 private:

@@ -1,5 +1,7 @@
 #include "Projects/Vantor/effects/PlateReverb.h"
 
+#include "AudioModulesFrame/dsp/AM_FusedArithmetic.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -114,18 +116,24 @@ void ModulatedAllpass::process(float* signal, uint32_t count, LinearRamp coeffic
     };
     float* const written = line_.beginWrite();
     Float4 energy = {};
+    OnePoleRecursion blocker = blocker_;  // copies stay in registers
+    LinearRamp fade = fade_;
+    LinearRamp gain = gain_;
     for (uint32_t i = 0; i < count; i += 4) {
         const Float4 old = weigh(from + i, from_.weights);
-        const Float4 z = old + fade_.next4() * (weigh(to + i, to_.weights) - old);
+        const Float4 z = old + fade.next4() * (weigh(to + i, to_.weights) - old);
         const Float4 c = coefficient.next4();
         const Float4 v = load(signal + i) + c * z;
         const Float4 before = {lastInput_, v[0], v[1], v[2]};
         lastInput_ = v[3];
-        const Float4 blocked = blocker_.next4(v - before);
+        const Float4 blocked = blocker.next4(v - before);
         energy += blocked * blocked;
-        store(written + i, gain_.next4() * blocked);
+        store(written + i, gain.next4() * blocked);
         store(signal + i, z - c * v);
     }
+    blocker_ = blocker;
+    fade_ = fade;
+    gain_ = gain;
     line_.endWrite(count);
     energy_ += energy[0] + energy[1] + energy[2] + energy[3];
 }
@@ -195,7 +203,10 @@ void PlateReverb::render(const Settings& settings, float sampleRate, float* inpu
     const uint32_t longestBlock = (static_cast<uint32_t>(scale * diffuserDelays[1]) - 1) / 4 * 4;
     for (uint32_t done = 0; done < count;) {
         const uint32_t length = std::min(count - done, longestBlock);
-        renderBlock(settings, scale, sampleRate, input + done, length, left + done, right + done);
+        runFused([&] {
+            renderBlock(settings, scale, sampleRate, input + done, length, left + done,
+                        right + done);
+        });
         done += length;
     }
     for (Half& half : halves_)
@@ -211,8 +222,12 @@ void PlateReverb::renderBlock(const Settings& settings, float scale, float sampl
     const auto preDelay = static_cast<uint32_t>(settings.preDelay * sampleRate);
     const float* const delayed =
         preDelay_.read(count + std::min(preDelay, preDelay_.getLongestDelay()));
+    SvfCoefficients highpass = highpass_;  // copies stay in registers
+    SvfCoefficients lowpass = lowpass_;
     for (uint32_t i = 0; i < count; ++i)
-        signal[i] = lowpass_.tickLowpass(highpass_.tickHighpass(delayed[i]));
+        signal[i] = lowpass.tickLowpass(highpass.tickHighpass(delayed[i]));
+    highpass_ = highpass;
+    lowpass_ = lowpass;
 
     // A coefficient of the allpasses: half of it follows the decay.
     const auto getDiffusion = [this](float full) {
@@ -237,10 +252,12 @@ void PlateReverb::renderBlock(const Settings& settings, float scale, float sampl
         const float* const first = half.first.read(toSamples(firstDelays[h]));
         half.first.write(x, count);
         const float damping = 0.999f * settings.damping;
-        half.damping.setPole(damping);
+        OnePoleRecursion filter = half.damping;
+        filter.setPole(damping);
         decay = decay_;
         for (uint32_t i = 0; i < count; i += 4)
-            store(x + i, decay.next4() * half.damping.next4((1.0f - damping) * load(first + i)));
+            store(x + i, decay.next4() * filter.next4((1.0f - damping) * load(first + i)));
+        half.damping = filter;
         diffuse(half.allpass, toSamples(allpassDelays[h]), getDiffusion(0.707f), x, count);
         half.last.write(x, count);
     }

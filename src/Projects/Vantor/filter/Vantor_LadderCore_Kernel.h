@@ -79,11 +79,13 @@ AM_INLINE void scatter(const Record<Vector>& record, Record<float>* const (&voic
 
 // Successive steps of all voices, from a buffer of each one. Null gives zeros.
 AM_INLINE void readSteps(const float* const (&buffers)[Simd::size], uint32_t first,
-                         Vector (&steps)[Simd::size]) {
+                         Vector* result) {
+    Vector steps[Simd::size];
 #pragma GCC unroll 8
     for (uint32_t i = 0; i < Simd::size; ++i)
         steps[i] = buffers[i] ? Simd::load(buffers[i] + first) : Vector{};
     Simd::transpose(steps);
+    std::copy_n(steps, Simd::size, result);
 }
 // Null takes nothing.
 AM_INLINE void writeSteps(Vector (&steps)[Simd::size], float* const (&buffers)[Simd::size],
@@ -284,7 +286,7 @@ public:
         for (uint32_t position = 0; position < numPositions; ++position) {
             const uint32_t firstStep = position * numSteps_;
             enterPosition();
-            prepareSteps(firstStep);
+            readInputs(firstStep);
             solveSteps();
             writeOutputs(firstStep);
         }
@@ -310,21 +312,19 @@ private:
         position_.mixerFeedback *= circuit_.mixerFeedbackGain;
     }
 
-    AM_INLINE void prepareSteps(uint32_t firstStep) {
+    AM_INLINE void readInputs(uint32_t firstStep) {
         for (uint32_t k = 0; k < numSteps_; k += Simd::size) {
-            Vector inputs[Simd::size];
-            Vector modulations[Simd::size] = {};
-            readSteps(signals_, firstStep + k, inputs);
+            readSteps(signals_, firstStep + k, inputs_ + k);
             if (isModulated_)
-                readSteps(modulations_, firstStep + k, modulations);
-            for (uint32_t i = 0; i < Simd::size; ++i)
-                prepareStep(k + i, inputs[i], modulations[i]);
+                readSteps(modulations_, firstStep + k, modulationSteps_ + k);
         }
     }
 
-    AM_INLINE void prepareStep(uint32_t k, Vector input, Vector modulation) {
+    AM_INLINE void prepareStep(uint32_t k) {
         constexpr float highestCoupledPitch = 121.0f;
-        Vector pitch = position_.pitch.start + circuit_.modulationScale * modulation;
+        Vector pitch = position_.pitch.start;
+        if (isModulated_)
+            pitch += circuit_.modulationScale * modulationSteps_[k];
         position_.pitch.start += position_.pitch.increment;
         if constexpr (model == LadderModel::exact) {
             const Vector voltage = (pitch - position_.knob.start) * (1.0f / 60.0f) - 1.0f;
@@ -337,14 +337,17 @@ private:
             pitch = lowpass(memory_.pitch, circuit_.pitchShare, pitch);
 
         const Vector cutoff = getCutoff(pitch, circuit_);
-        steps_[k].input = input * circuit_.inputGain;
+        steps_[k].input = inputs_[k] * circuit_.inputGain;
         steps_[k].cutoff = cutoff + getCorrection(pitch, circuit_);
         steps_[k].noisyCutoff = cutoff * noisy_;
     }
 
-    // Each step is made linear while the step before it is being solved.
+    // Each step is made linear while the step before it is being solved. The processor prepares the
+    // step after it while it waits for both.
     AM_INLINE void solveSteps() {
         Tangent tangents[2];
+        prepareStep(0);
+        prepareStep(1);
         tangents[0] = approach(0);
         for (uint32_t k = 0; k < numSteps_; ++k) {
             const Tangent& tangent = tangents[k % 2];
@@ -372,6 +375,8 @@ private:
                 unsolved_ |= open;
             }
             finishStep(k, y);
+            if (k + 2 < numSteps_)
+                prepareStep(k + 2);
         }
         std::copy_n(solutions_[numSteps_], 16, solutions_[0]);
         std::copy_n(outputs_ + numSteps_, 2, outputs_);
@@ -442,6 +447,8 @@ private:
     bool hasMixerFeedback_;
 
     // Of its steps; the last two begin with those before it
+    Vector inputs_[maxStepsInPosition];
+    Vector modulationSteps_[maxStepsInPosition];
     Step steps_[maxStepsInPosition];
     Vector cutoffVoltages_[maxStepsInPosition];
     Vector solutions_[4 + maxStepsInPosition][4];

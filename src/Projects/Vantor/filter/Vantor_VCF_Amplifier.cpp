@@ -21,6 +21,7 @@ void Vantor_VCF::Run::amplify(float* signal) {
     const float threshold = 0.001f * value(Parameter::amplifierOffset);
     const float* const envelope = getLane(Parameter::amplifierEnvelope);
 
+    static_assert(samplesInPosition == 4);
     float gains[AM_SIZE_BUFFER];
     for (uint32_t position = 0; position < numPositions; ++position) {
         const float bend =
@@ -28,14 +29,13 @@ void Vantor_VCF::Run::amplify(float* signal) {
         const float gain = softKneeRectifier(envelope[position], bend, threshold) /
                            std::max(softKneeRectifier(1.0f, bend, threshold), 0.001f);
         const float step = (gain - voice_->gain) / samplesInPosition;
-        for (uint32_t i = 0; i < samplesInPosition; ++i)
-            gains[position * samplesInPosition + i] =
-                voice_->gain + static_cast<float>(i + 1) * step;
+        AM_math::store(gains + position * samplesInPosition,
+                       LinearRamp{voice_->gain, step}.next4());
         voice_->gain = gain;
     }
     smooth(gains);
-    for (uint32_t i = 0; i < numSamplesOfCall_; ++i)
-        signal[i] *= gains[i];
+    for (uint32_t i = 0; i < numSamplesOfCall_; i += 4)
+        AM_math::store(signal + i, AM_math::load(signal + i) * AM_math::load(gains + i));
     if (isRestarting_) {
         for (uint32_t i = 0; i < numSamplesOfCall_; ++i)
             signal[i] *= static_cast<float>(i + 1) / static_cast<float>(numSamplesOfCall_);

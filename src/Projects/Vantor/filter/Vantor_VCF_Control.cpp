@@ -168,7 +168,10 @@ void Vantor_VCF::Run::addNoise() {
     const float level = 0.0001f * value(Parameter::noiseVolume) / std::sqrt(stepsInPosition);
     const float cutoff = 2.0f * static_cast<float>(factor_) * value(Parameter::noiseCutoff);
     const SlowLowpass lowpass(cutoff, globals_->sampleRate);
+    NoiseGenerator noise = voice_->noise;  // copies stay in registers
+    float redNoise = voice_->redNoise;
     for (uint32_t i = 0; i < numSamples_ / samplesInPosition; ++i)
-        positions_[i].noise =
-            level * lowpass.next(voice_->redNoise, fastRandomRange(-1.0f, 1.0f, voice_->noise));
+        positions_[i].noise = level * lowpass.next(redNoise, fastRandomRange(-1.0f, 1.0f, noise));
+    voice_->noise = noise;
+    voice_->redNoise = redNoise;
 }

@@ -6,11 +6,13 @@
 #include <cmath>
 
 namespace Parameter = FilterParameter;
+using AM_math::load;
+using AM_math::store;
 
 static bool isFinite(const float* samples, uint32_t count) {
     AM_math::Float4 sum = {};
     for (uint32_t i = 0; i < count; i += 4)
-        sum += AM_math::load(samples + i);
+        sum += load(samples + i);
     return std::isfinite(sum[0] + sum[1] + sum[2] + sum[3]);
 }
 
@@ -95,8 +97,8 @@ int32_t Vantor_VCF::Run::getModulationChannel() const {
 void Vantor_VCF::Run::readInputs() {
     const float drive = 0.01f * value(Parameter::drive);
     const float* const input = getInput(Parameter::inputChannel);
-    for (uint32_t i = 0; i < numSamples_; ++i)
-        signal_[i] = drive * input[i];
+    for (uint32_t i = 0; i < numSamples_; i += 4)
+        store(signal_ + i, drive * load(input + i));
 
     constexpr uint32_t memoryOfResampler = 1024;  // samples
     const int32_t modulationChannel = getModulationChannel();
@@ -110,8 +112,9 @@ void Vantor_VCF::Run::readInputs() {
     const float* const voltage = getInput(Parameter::cutoffInputChannel);
     const float* const modulation =
         globals_->channel(record_->inputChannel, modulationChannel) + firstSample_;
-    for (uint32_t i = 0; i < numSamples_; ++i)
-        cutoffVoltage_[i] = semitonesPerVolt * voltage[i] + semitonesOfModulation * modulation[i];
+    for (uint32_t i = 0; i < numSamples_; i += 4)
+        store(cutoffVoltage_ + i,
+              semitonesPerVolt * load(voltage + i) + semitonesOfModulation * load(modulation + i));
 }
 
 void Vantor_VCF::Run::filter(std::span<Run> voices) {

@@ -8,6 +8,7 @@
 #include "Projects/Vantor/common/NameSeededRandom.h"
 
 #include <cmath>
+#include <span>
 #include <string>
 
 namespace {
@@ -67,6 +68,13 @@ enum class Stage : int32_t { release, attack, decay, heldDecay };
 using Inputs = AM_math::Float4;
 constexpr int inputRingSize = 16;
 
+bool staysAt(float value, const float* lane, uint32_t count) {
+    auto differs = Inputs{} != Inputs{};
+    for (uint32_t i = 0; i < count; i += 4)
+        differs |= AM_math::load(lane + i) != value;
+    return _mm_movemask_ps(std::bit_cast<__m128>(differs)) == 0;
+}
+
 }  // namespace
 
 struct Vantor_Envelope::Voice {
@@ -82,6 +90,7 @@ struct Vantor_Envelope::Voice {
 
     std::array<Inputs, inputRingSize> inputMemory = {};
     BasicSampleDelay<Inputs> inputs{inputMemory.data(), inputRingSize};
+    uint32_t numSteadyInputs = 0;  // how many of the newest are known to be alike
 
     uint32_t silentSubBlocks = 0;
     bool isSilent = true;
@@ -149,10 +158,10 @@ public:
         }
     }
 
-    // `peak` is the level that the note's velocity allows.
-    float step(bool gate, bool trigger, float peak, float sustain) {
+    float step(Inputs inputs) {
         const Stage stage = voice_.stage;
-        const Stage next = advance(gate, trigger, peak, peak * fullSustain_ * sustain);
+        const float peak = getPeak(inputs);
+        const Stage next = advance(hasGate(inputs), hasTrigger(inputs), peak, getSustain(peak));
         if (next != stage) {
             voice_.stage = next;
             updateTime();
@@ -162,7 +171,41 @@ public:
         return voice_.level * outputGain_;
     }
 
+    // The steps of a whole call in which no input and no knob moves. Returns false, and has done
+    // nothing, unless the level only sinks towards the target of its stage.
+    bool coast(Inputs inputs, std::span<float> output) {
+        const bool sustains = mode == Mode::gated && hasGate(inputs);
+        if (hasTrigger(inputs) || voice_.stage != (sustains ? Stage::decay : Stage::release))
+            return false;
+        const float peak = getPeak(inputs);
+        const float target = sustains ? getSustain(peak) : peak * releaseReference_;
+        double distance = voice_.b * (voice_.charge - target);  // of the next level
+        if (sustains && std::min(voice_.level, static_cast<float>(target + distance)) < target)
+            return false;
+
+        const double pole = 2.0 * voice_.b - 1.0;
+        float level = 0.0f;
+        for (float& value : output) {
+            level = static_cast<float>(target + distance);
+            value = std::max(level, 0.0f) * outputGain_;
+            distance *= pole;
+        }
+        voice_.level = level;
+        voice_.charge = target + distance * (1.0 + voice_.a);
+        if (level < 0.0f)
+            voice_.setLevel(0.0f);
+        return true;
+    }
+
 private:
+    static bool hasGate(Inputs inputs) { return inputs[0] > 0.0f; }
+    static bool hasTrigger(Inputs inputs) { return inputs[1] >= 1.0f; }
+    // The level that the note's velocity allows.
+    float getPeak(Inputs inputs) const {
+        return 1.0f + voice_.velocityDepth.current * (inputs[2] - 1.0f);
+    }
+    float getSustain(float peak) const { return peak * fullSustain_ * voice_.sustain.current; }
+
     float percent(Parameter parameter) const { return 0.01f * record_.value(parameter); }
     // A tolerance counts as far as the calibration lets it.
     float getFactor(float tolerance) const { return 1.0f + tolerance * percent(partTolerance); }
@@ -303,6 +346,7 @@ void Vantor_Envelope::reset() {
         voice.charge = 0.0;
         voice.inputs.clear();
         voice.inputs.set(inputDelay);
+        voice.numSteadyInputs = 0;
         voice.isSilent = false;
     });
     if (isForAmplifier_ && silenceReport_ == SilenceReport::broadcast)
@@ -336,22 +380,32 @@ void Vantor_Envelope::render(uint32_t first, uint32_t count, circuitModule& reco
     run.updateTime();
     const uint32_t start = first * AM_LANES_PER_SUBBLOCK;
     const uint32_t numValues = count * AM_LANES_PER_SUBBLOCK;
-    voice.sustain.setTarget(0.01f * record.value(sustainLevel), numValues);
-    voice.velocityDepth.setTarget(0.01f * record.value(velocityDepth), numValues);
+    const bool sustainMoves =
+        voice.sustain.setTarget(0.01f * record.value(sustainLevel), numValues);
+    const bool depthMoves =
+        voice.velocityDepth.setTarget(0.01f * record.value(velocityDepth), numValues);
 
     const float* const gates = globals.lane(envelope.gateLane_) + start;
     const float* const triggers = globals.lane(envelope.triggerLane_) + start;
     const bool hasVelocity = envelope.velocityLane_ > 0;
     const float* const velocities = globals.lane(envelope.velocityLane_) + start;
     float* const output = globals.laneOut(static_cast<int32_t>(envelope.getFirstSource())) + start;
-    for (uint32_t i = 0; i < numValues; ++i) {
+
+    const Inputs last = voice.inputs.tap(0);
+    const bool isSteady = staysAt(last[0], gates, numValues) &&
+                          staysAt(last[1], triggers, numValues) &&
+                          (!hasVelocity || staysAt(last[2], velocities, numValues));
+    const bool isCalm =
+        isSteady && voice.numSteadyInputs >= inputRingSize && !sustainMoves && !depthMoves;
+    const bool hasCoasted = isCalm && run.coast(last, {output, numValues});
+    for (uint32_t i = 0; i < numValues && !hasCoasted; ++i) {
         voice.inputs.write(Inputs{gates[i], triggers[i], hasVelocity ? velocities[i] : 1.0f});
-        const Inputs inputs = voice.inputs.tap(voice.inputs.length());
         voice.sustain.current += voice.sustain.increment;
         voice.velocityDepth.current += voice.velocityDepth.increment;
-        const float peak = 1.0f + voice.velocityDepth.current * (inputs[2] - 1.0f);
-        output[i] = run.step(inputs[0] > 0.0f, inputs[1] >= 1.0f, peak, voice.sustain.current);
+        output[i] = run.step(voice.inputs.tap(voice.inputs.length()));
     }
+    voice.numSteadyInputs =
+        isSteady ? std::min<uint32_t>(voice.numSteadyInputs + numValues, inputRingSize) : 0;
     if (envelope.isForAmplifier_)
         envelope.reportSilence(voice, count, record);
 }

@@ -111,10 +111,12 @@ void Vantor_Pitch::process(uint32_t first, uint32_t count, circuitModule& record
     float* const keys = globals.laneOut(keyLane_) + start;
     const float* const wheel = globals.lane(pitchWheelLane_) + start;
     float* const output = globals.laneOut(static_cast<int32_t>(getFirstSource())) + start;
-    for (uint32_t i = 0; i < numValues; ++i) {
-        tune.current += tune.increment;
-        const float bend = wheel[i] * (wheel[i] > 0.0f ? up : down);
-        keys[i] += (octave + tune.current) / semitonesPerLaneUnit;
-        output[i] = keys[i] + bend / semitonesPerLaneUnit;
+    for (uint32_t i = 0; i < numValues; i += 4) {
+        const AM_math::Float4 position = AM_math::load(wheel + i);
+        const AM_math::Float4 bend = position > 0.0f ? position * up : position * down;
+        const AM_math::Float4 key =
+            AM_math::load(keys + i) + (octave + tune.next4()) / semitonesPerLaneUnit;
+        AM_math::store(keys + i, key);
+        AM_math::store(output + i, key + bend / semitonesPerLaneUnit);
     }
 }

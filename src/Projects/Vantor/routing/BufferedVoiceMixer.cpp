@@ -1,7 +1,12 @@
 // The sum of the voices.
 #include "Projects/Vantor/routing/BufferedVoiceMixer.h"
 
+#include "AudioModulesFrame/dsp/AM_Math.h"
+
 #include <algorithm>
+
+using AM_math::load;
+using AM_math::store;
 
 namespace {
 
@@ -61,8 +66,8 @@ void AM_DefaultBufferedVoiceMixer::sumChannels(globalData& globals) const {
         std::copy_n(voices_->getVoiceGlobals(0).channel(0, channel), AM_SIZE_BUFFER, out);
         for (uint32_t voice = 1; voice < voices_->getNumVoices(); ++voice) {
             const float* in = voices_->getVoiceGlobals(voice).channel(0, channel);
-            for (uint32_t i = 0; i < AM_SIZE_BUFFER; ++i)
-                out[i] += in[i];
+            for (uint32_t i = 0; i < AM_SIZE_BUFFER; i += 4)
+                store(out + i, load(out + i) + load(in + i));
         }
     }
 }
@@ -82,7 +87,7 @@ void AM_DefaultBufferedVoiceMixer::findMaximum(uint32_t lane, float* out) const 
     std::copy_n(voices_->getVoiceGlobals(0).lane(source), AM_SIZE_LANE, out);
     for (uint32_t voice = 1; voice < voices_->getNumVoicesInUse(); ++voice) {
         const float* in = voices_->getVoiceGlobals(voice).lane(source);
-        for (uint32_t i = 0; i < AM_SIZE_LANE; ++i)
-            out[i] = std::max(out[i], in[i]);
+        for (uint32_t i = 0; i < AM_SIZE_LANE; i += 4)
+            store(out + i, AM_math::max(load(in + i), load(out + i)));
     }
 }

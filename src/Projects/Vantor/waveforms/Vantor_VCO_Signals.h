@@ -19,18 +19,21 @@ struct LaneInterpolator {
     AM_INLINE void read(const float* source, uint32_t count, uint32_t span, float* output) {
         constexpr AM_math::Float4 countUp = {1, 2, 3, 4};
         const float perStep = 1.0f / static_cast<float>(span);
+        float last = value;  // a copy stays in registers
         for (uint32_t i = 0; i < count; ++i, output += span) {
-            const float slope = (source[i] - value) * perStep;
+            const float next = source[i];
+            const float slope = (next - last) * perStep;
             if (span >= 4) {
-                for (uint32_t step = 0; step < span; step += 4)
-                    AM_math::store(output + step,
-                                   value + slope * (countUp + static_cast<float>(step)));
+                AM_math::Float4 steps = countUp;
+                for (uint32_t step = 0; step < span; step += 4, steps += 4.0f)
+                    AM_math::store(output + step, last + slope * steps);
             } else {
-                output[0] = value + slope;
-                output[span - 1] = source[i];
+                output[0] = last + slope;
+                output[span - 1] = next;
             }
-            value = source[i];
+            last = next;
         }
+        value = last;
     }
 };
 

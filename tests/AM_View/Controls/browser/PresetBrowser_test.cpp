@@ -57,6 +57,20 @@ TEST_F(Tree, CreatesRenamesMovesAndHidesFolders) {
     EXPECT_TRUE(rig.isPictureCurrent());
 }
 
+TEST_F(Tree, ConsolidatingRewritesTheHeadersOfOneBranch) {
+    const PresetTexts oldNames{.author = "Di", .categories = "Bass:Analog"};
+    const Path inside = add("Local/Bass/Low/Old.qpf", 7, oldNames);
+    const std::string before = readText(add("Local/Bassline/Old.qpf", 7, oldNames));
+    browse();
+    list().preferences().set(AM_Presets::Preferences::consolidateLibrary, true);
+    choose(folderRow("Local/Bass"), "Consolidate Presets", AM_Modifier::control);
+    const std::string after = readText(inside);
+    EXPECT_THAT(after, testing::HasSubstr("Bass:Analogue"));
+    EXPECT_EQ(readPresetMeta(after).body, readPresetMeta(before).body);
+    EXPECT_EQ(readText(path("Local/Bassline/Old.qpf")), before);
+    EXPECT_EQ(in("Author/Di").size(), 2u);
+}
+
 TEST_F(Tree, ADragThatRestsAtTheEdgeScrolls) {
     for (int number = 0; number < 30; ++number)
         add("Local/Folder " + std::to_string(number) + "/Sound.qpf", 1);

@@ -76,4 +76,68 @@ TEST_F(Saver, AModuleIsSavedCopiedAndBrowsed) {
     EXPECT_FALSE(rig.control("Module presets").isVisible());
 }
 
+TEST(TapeSaver, SavesTheTapeAndBringsItBackAlone) {
+    EditorRig rig(EditorRig::shippedSkin, {.edition = Edition::vantor5});
+    const std::string saver = "PMem:Zavuve";
+    const auto choose = [&](std::string entry) {
+        rig.user().choose(std::move(entry));
+        rig.rightClick(saver);
+    };
+    rig.click({440, 32});  // the tab "Effects"
+    rig.set("Zavuve:ingain", 3);
+    rig.user().answerDialog("Save", {{"NameText", "Hot"}});
+    choose("Save " + std::string(rig.parameter(saver).longName) + " settings");
+    rig.set("Zavuve:ingain", 1);
+    rig.set("Filter:Reso", 12);
+    choose("Hot");
+    EXPECT_EQ(std::tuple(rig.get("Zavuve:ingain"), rig.get("Filter:Reso"), rig.getText(saver)),
+              std::tuple(3, 12, "Hot"));
+}
+
+TEST_F(Saver, TuningsAreChosenDroppedUndoneAndCopied) {
+    const Path tunings = rig.dataFolder() / "Tunefiles";
+    writeText(tunings / "Wide.tun", "[Tuning]\nnote 60=6050\n");
+    writeText(tunings / "Old/Narrow.tun", "[Tuning]\nnote 60=5950\n");
+    open();
+    const std::string saver = "Tune:MTunN";
+    const auto tuning = [&] {
+        const auto table = static_cast<int>(rig.parameter("Tune:MTunT").ParamID);
+        const auto pitches = rig.viewInterface().getParameterValuePointer(table);
+        return std::tuple(rig.control<AM_View_PresetSaver>(saver).getShownText(),
+                          pitches.as<std::array<float, 128>>().value()[60]);
+    };
+    rig.click({348, 32});  // the tab "Matrix"
+    choose(saver, "Wide");
+    EXPECT_EQ(tuning(), std::tuple("Wide", 60.5f));
+
+    rig.dropFiles(saver, {tunings / "Old/Narrow.tun"});
+    EXPECT_EQ(tuning(), std::tuple("Narrow", 59.5f));
+    rig.key('z', AM_Modifier::alt);
+    EXPECT_EQ(tuning(), std::tuple("Wide", 60.5f));
+    rig.key('z', AM_Modifier::alt | AM_Modifier::shift);
+    EXPECT_EQ(tuning(), std::tuple("Narrow", 59.5f));
+
+    rig.click(saver);
+    rig.click(tree("_PresetFolders").getFolderRect(DbPath("Local")).value().centre());
+    rig.click(row("Wide", "_ModulePresets"));
+    EXPECT_EQ(tuning(), std::tuple("Wide", 60.5f));
+
+    choose(saver, "Copy");
+    rig.dropFiles(saver, {tunings / "Old/Narrow.tun"});
+    setSound(12);
+    choose(saver, "Paste");
+    EXPECT_EQ(tuning(), std::tuple("Wide", 60.5f));
+    EXPECT_EQ(sound(), 12);
+}
+
+// The open tag pane lets a save replace a factory preset.
+TEST_F(Saver, FactoryPresetsAreSparedAgainOnceTheTagPaneIsClosed) {
+    browse();
+    show("Local/Bass");
+    choose("Save", "Tag this Patch");
+    EXPECT_EQ(list().getSaveFolder(), &folder("Local/Bass"));
+    choose("Save", "Close Tags");
+    EXPECT_EQ(list().getSaveFolder(), &folder("User"));
+}
+
 }  // namespace PresetSaver_test

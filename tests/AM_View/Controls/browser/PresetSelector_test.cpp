@@ -88,6 +88,23 @@ TEST_F(Selector, TheMenuActsOnTheClickedRowOrOnTheWholeSelection) {
     EXPECT_THAT(rows(), ElementsAre("Deep 2=0", "Yours"));
 }
 
+TEST_F(Selector, TheMenuConvertsAndFindsAPresetsOwnFolder) {
+    writeText(path("Local/Bass/Old.fxp"), std::string(60, '\0') + stateWith(61));
+    browse();
+    show("Local/Bass");
+    rig.click(row("Deep"));
+    choose(row(rows().at(1)), "Convert to qpf");
+    EXPECT_EQ(sound(), 10);
+    rig.click(row("Old"));
+    EXPECT_EQ(sound(), 61);
+
+    show("Author/Cy");
+    rig.click(row("Run"));
+    choose(row("Run"), "Show in Browser", AM_Modifier::control);
+    EXPECT_EQ(shown(), "/Local/Bassline");
+    EXPECT_EQ(selected(), Texts{"Run"});
+}
+
 TEST_F(Selector, PresetsTravelByClipboardDragAndDrop) {
     browse();
     rig.click(folderRow("Local/Bass"));

@@ -83,4 +83,21 @@ TEST_F(Tags, AnEleventhCategoryIsRefused) {
     EXPECT_EQ(chips("_PresetInspectorView").size(), 12u);
 }
 
+TEST_F(Tags, HiddenCategoriesAreOneFlatListOfTags) {
+    writeText(rig.dataFolder() / "Data/Scripts/Vantor-1_Presets.tags",
+              "Favourites: 3\nCategoriesHidden:\n'Bass:Sub/Low, Acid, Pad:Choir'\n"
+              "Features:\n'Mono'\nCharacter:\n'Bright, Dark'\n");
+    loadDeep();
+    EXPECT_THAT(inspected(), ElementsAre("Low", "Mono", "Dark"));
+    choose(chip("Low", "_PresetInspectorView"), "Acid");
+    rig.click("Edit tags");
+    tag("Categories", "Choir");
+    tag("Categories", "Low");
+    EXPECT_THAT(inspected(), ElementsAre("Acid", "Choir", "Mono", "Dark"));
+    rig.click("_SearchButton");
+    rig.tick();
+    rig.click(chip("Choir"));
+    EXPECT_THAT(rows(), ElementsAre("Deep"));
+}
+
 }  // namespace PresetTags_test

@@ -59,6 +59,27 @@ TEST(Label, NamesItsParentsParameterAndPassesPressesOnWithUndo) {
     EXPECT_EQ(rig.get("LFO:Saw"), 0);
 }
 
+TEST(Label, PassesTheWheelAndSecondClicksOnToItsParent) {
+    EditorRig rig(Skin::page() + Skin::control("Knob", "Knob", {10, 10, 48, 48}) +
+                  label("Name", {0, 0, 48, 12}, "?", "Knob") +
+                  Skin::parameter("Knob", "Knob Value", "Filter:Reso") +
+                  Skin::control("Button On-Off", "Saw", {100, 10, 80, 40}) +
+                  label("Caption", {0, 0, 80, 20}, "?", "Saw") +
+                  Skin::parameter("Saw", "Button Value", "LFO:Saw"));
+    rig.takeHostCalls();
+    rig.wheel("Name", 2);
+    rig.wheel("Name", 1);
+    rig.moveTo({0, 0});
+    EXPECT_EQ(rig.get("Filter:Reso"), 3);
+    EXPECT_THAT(rig.takeHostCalls(),
+                testing::ElementsAre("begin Filter:Reso", "edit Filter:Reso", "end Filter:Reso"));
+    rig.run([&] { rig.viewMan().undo(); });
+    EXPECT_EQ(rig.get("Filter:Reso"), 0);
+
+    rig.doubleClick("Caption");
+    EXPECT_EQ(rig.get("LFO:Saw"), 0);
+}
+
 TEST(Label, DoubleClickEditsItsParameterUnlessForbidden) {
     EditorRig rig(Skin::page() + label("Author", {10, 10, 200, 40}, "") +
                   Skin::parameter("Author", "Text", "PCore:MetaA"));

@@ -92,6 +92,21 @@ TEST(ControlLink, MovesBothAsOneStepOfUndo) {
     }
 }
 
+TEST(ControlLink, ARunOfKeysIsUndoneForBoth) {
+    for (const char* keys : {"++", "10\n20\n", "+30\n"}) {
+        SCOPED_TRACE(keys);
+        EditorRig rig(linkedKnobs());
+        const auto values = [&] { return vec2{rig.get("LFO:Freq"), rig.get("Filter:Reso")}; };
+        const vec2 before = values();
+        rig.run([&] { rig.viewMan().setKeyControlEnabled(true); });
+        rig.click("Link");
+        rig.type(keys);
+        EXPECT_NE(values().y, before.y);
+        rig.run([&] { rig.viewMan().undo(); });
+        EXPECT_EQ(values(), before);
+    }
+}
+
 TEST(ControlLink, TypesIntoBothAndLocksBoth) {
     EditorRig rig(linkedKnobs());
     rig.run([&] { rig.viewMan().setKeyControlEnabled(true); });

@@ -1,10 +1,14 @@
 // What filters, primitives and lights do to the picture of an off-screen pane.
 #include "AM_View/Controls/filters/AM_ViewPrimitive.h"
+#include "AM_View/Controls/filters/AM_View_GraphicsPlotter.h"
 #include "AM_View/drawing/AM_AGG_Context.h"
 #include "support/editor/EditorRig.h"
 #include "support/editor/Picture.h"
+#include "support/gallery/GalleryRig.h"
 
 #include <gtest/gtest.h>
+
+extern const GalleryFamily sceneFamily;
 
 namespace Filters_test {
 
@@ -139,6 +143,28 @@ TEST(Filters, SurviveHostileSettings) {
             EXPECT_EQ(rig.pixel({200, 200}), 0xC0C0C0FF);
         }
     }
+}
+
+TEST(GraphicsScene, FollowsItsRecordAndSkipsHostilePlacements) {
+    constexpr uint32_t ground = 0x000000FF, tile = 0xFF0000FF;
+    GalleryRig rig(sceneFamily);
+    rig.tick();
+    EXPECT_EQ(rig.pixel({115, 100}), tile);
+    EXPECT_EQ(rig.pixel({125, 100}), ground);
+
+    AM_GraphicsScene scene;
+    scene.count = ~uint64_t{0};
+    scene.placements[0] = {{0.5f, 0.5f}, 1, 1.0f, 1.0f};  // an empty slot
+    scene.placements[1] = {{0.5f, 0.5f}, 0xFFFFFFFF, 1.0f, 1.0f};
+    scene.placements[2] = {{NAN, 0.5f}, 0, 1.0f, 1.0f};
+    scene.placements[3] = {{0.5f, 0.5f}, 0, 0.0f, 1e30f};
+    scene.placements[15] = {{1.0f, 0.25f}, 0, 0.5f, 2.0f};
+    rig.setRecord("Scene:Scene", scene);
+    rig.tick();
+    EXPECT_EQ(rig.pixel({100, 100}), ground);
+    EXPECT_NEAR(red(rig.pixel({165, 50})), 128, 2);
+    EXPECT_EQ(rig.pixel({205, 50}), Skin::pageColour);
+    EXPECT_TRUE(rig.isPictureCurrent());
 }
 
 }  // namespace Filters_test

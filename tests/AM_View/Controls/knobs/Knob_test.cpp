@@ -132,6 +132,11 @@ TEST(Knob, RestsWhileItsChoiceIsNone) {
     rig.wheel("Knob", 1);
     EXPECT_EQ(knob.getLabelText(), "...");
     EXPECT_EQ(knob.getPosition(), 0.5f);
+    rig.run([&] {
+        rig.viewMan().setKeyControlEnabled(true);
+        rig.viewMan().setActiveControl(&knob);
+    });
+    rig.type("5\n");
     EXPECT_EQ(rig.get("MM1:Depth1"), 60);
 
     rig.user().choose("LFO");

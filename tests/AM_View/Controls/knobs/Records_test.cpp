@@ -1,4 +1,4 @@
-// What the value controls write into a skin, and what they make of a hostile one.
+// What the basic controls write into a skin, and what they make of a hostile one.
 #include "KnobRig.h"
 
 namespace Records_test {
@@ -16,6 +16,24 @@ const std::map<std::string, KnobRig::Properties> ownRecords = {
     {"RadiusDial", {}},
     {"Rec_Knob", {{"recParamOffset", "4"}}},
     {"XY", {}},
+    {"Label", {{"labeltext", "Caption"}, {"fitTextToRect", "yes"}}},
+    {"TextInput", {{"labeltext", "Typed"}}},
+    {"Header", {{"labeltext", "Title"}}},
+    {"ValueDisplay", {}},
+    {"Meter", {{"direction", "vertical"}, {"Dimming", "Yes"}}},
+    {"Button On-Off", {{"PushOnly", "Yes"}, {"clientpane", "Book"}}},
+    {"StateButton", {}},
+    {"Radio/Buttongroup", {}},
+    {"GSwitch", {}},
+    {"KeyFocusViz", {}},
+    {"LayerSelector", {{"scrolling", "yes"}, {"clientpane", "Book"}}},
+    {"ControlLink", {{"linkedControl2", "Book"}}},
+    {"MidiLearnPane", {}},
+    {"Rack", {{"allowSwapping", "NO"}}},
+    {"ScrollView", {}},
+    {"StackedRack", {}},
+    {"Layout-Stack", {}},
+    {"Layout-LineFlow", {}},
 };
 
 std::string recordsOf(AM_ViewControl& control) {

@@ -1,6 +1,9 @@
 // Sliders as faders, wheels and switches.
 #include "AM_View/Controls/knobs/AM_View_Slider.h"
 #include "KnobRig.h"
+#include "support/gallery/GalleryRig.h"
+
+extern const GalleryFamily levelFamily;
 
 namespace Slider_test {
 
@@ -113,6 +116,19 @@ TEST(Slider, APitchWheelSpringsBackAlsoWhenTheEditorCloses) {
     rig.moveTo({20, 45});
     rig.close();
     EXPECT_EQ(rig.get("MIDI:rPW"), 0);
+}
+
+TEST(Slider, SnapsWithAltAndOffersItsPointsInTheMenu) {
+    GalleryRig rig(levelFamily);
+    rig.click({70, 50});
+    EXPECT_EQ(rig.get("Filter:Reso"), 70);
+    rig.click({30, 50}, alt);
+    EXPECT_EQ(rig.get("Filter:Reso"), 25);
+    rig.user().choose("set to high");
+    rig.rightClick("Fader");
+    EXPECT_EQ(rig.get("Filter:Reso"), 75);
+    rig.undo();
+    EXPECT_EQ(rig.get("Filter:Reso"), 25);
 }
 
 TEST(SnapList, SnapsToTheNearestPointOrEndAlsoWhenDamaged) {

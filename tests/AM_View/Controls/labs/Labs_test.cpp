@@ -106,6 +106,20 @@ TEST_F(StackLab, AStackIsReadBackAndShownByOtherControls) {
     EXPECT_EQ(second.pixel("Shown"), 0x00FF00FFu);
 }
 
+TEST_F(StackLab, ControlsThatShowAStackFollowTheColoursOfItsLayers) {
+    choose("New Stack");
+    choose("Add Graphic/Shapes/Red");
+    rig.addToSkin(Skin::control("Pane", "Shown", {400, 100, 300, 300}) +
+                  Skin::property("Shown", "graphics", "Stack 1"));
+    ASSERT_EQ(rig.pixel({570, 250}), redTile);
+    rig.run([&] {
+        AM_Colour& colour = *rig.viewMan().findColour("Red");
+        colour.setRGBA(AM_RGBA{0, 0, 1, 1});
+        rig.viewMan().sendMessage(0, AM_Message_ColourChanged, 0, &colour);
+    });
+    EXPECT_EQ(rig.pixel({570, 250}), blueTile);
+}
+
 TEST_F(StackLab, HostileRecordsLeaveAStackThatPaints) {
     std::string script =
         "GRAPHIC name='S' path='8' type='stack'\n" + graphicProperty("S", "Bounds", "1 2 3 4", 7) +

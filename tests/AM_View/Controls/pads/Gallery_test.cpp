@@ -1,6 +1,7 @@
 // The test product, and all pages of the gallery. With VANTOR_PICTURES set they are written there.
 #include "support/TraceText.h"
 #include "support/editor/Picture.h"
+#include "support/editor/RandomUser.h"
 #include "support/gallery/GalleryRig.h"
 
 #include <gmock/gmock.h>
@@ -33,6 +34,18 @@ TEST(Gallery, EveryPageOpensWithoutComplaintAndThenPaintsNothing) {
         EXPECT_EQ(context.getPaintedPixelCount(), 0);
         EXPECT_TRUE(rig.isPictureCurrent());
         showPicture(context, std::string("gallery-") + family->name);
+    }
+}
+
+TEST(Gallery, AHostileRandomUserLeavesAStateThatLoads) {
+    for (const GalleryFamily* family : Gallery::getFamilies()) {
+        SCOPED_TRACE(family->name);
+        GalleryRig rig(*family);
+        RandomUser user(rig);
+        for (int step = RandomUser::getNumSteps(100); step > 0; --step)
+            user.act();
+        const std::string state = rig.getState();
+        rig.run([&] { EXPECT_TRUE(rig.viewInterface().setModuleStateInfo(state)); });
     }
 }
 

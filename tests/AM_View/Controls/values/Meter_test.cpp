@@ -1,5 +1,9 @@
 // Meters: bars, lamps and marks, and that they rest while their value does.
+#include "AudioModulesFrame/description/AM_MultiMeterRecord.h"
 #include "support/editor/ControlChecks.h"
+#include "support/gallery/GalleryRig.h"
+
+extern const GalleryFamily levelFamily;
 
 namespace Meter_test {
 
@@ -38,6 +42,19 @@ TEST(Meter, ClonedLampsFormARunningLight) {
     for (const int index : {0, 1, 2, 3})
         EXPECT_EQ(rig.pixel({50, 10 + 30.0f * index}) == lit, index == 2) << index;
     EXPECT_THAT(expectRecordsSurvive(recordsOfPage(rig)), testing::HasSubstr("value='3.00'"));
+}
+
+TEST(Meter, MarksFollowTheirRecordInTheirOwnColourOrTheOneBefore) {
+    GalleryRig rig(levelFamily);
+    AM_MultiMeterRecord record{.division = 10};
+    record.values.fill(AM_MultiMeterRecord::noMark);
+    record.values[1] = 3;
+    record.values[2] = 8;
+    rig.setRecord("Levels:Marks", record);
+    rig.tick(5);
+    EXPECT_EQ(rig.pixel({0, 10}), Skin::pageColour);
+    EXPECT_EQ(rig.pixel({30, 10}), lit);
+    EXPECT_EQ(rig.pixel({80, 10}), 0xFF0000FFu);
 }
 
 TEST(Meter, HostileSettingsDoNoHarm) {

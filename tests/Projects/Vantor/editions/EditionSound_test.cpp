@@ -86,6 +86,17 @@ TEST(EditionSound, IsPlayedByVoltages) {
     EXPECT_LT(Measure::peak(hear(0)), 1e-4);
 }
 
+TEST(EditionSound, TheOutputMeterIgnoresTheFurtherOutputs) {
+    EditionPlayer player(Edition::vantor1M);
+    player.render(0.5);
+    constexpr int oscillatorA = 3;
+    ASSERT_GT(Measure::peak(player.outputs[oscillatorA]), 0.05);
+    EXPECT_LT(player.get("PCore", "outPeak"), -60.0f);
+    player.play({{0.01, 1.0, 69}});
+    player.render(0.5);
+    EXPECT_GT(player.get("PCore", "outPeak"), -30.0f);
+}
+
 TEST(EditionSound, ArpeggiatorFollowsTheSong) {
     EditionPlayer player(Edition::vantor1);
     player.engine.setStateInfo(

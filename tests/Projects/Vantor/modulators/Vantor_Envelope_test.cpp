@@ -99,6 +99,31 @@ TEST(Envelope, LouderNotesGoHigherAndRestartFromWhereTheyAre) {
     EXPECT_NEAR(player.at(0.69), 1.0, 1e-4);
 }
 
+// While nothing moves, the envelope takes a shorter way. A knob that is turned all the time keeps
+// it from that, and means nothing to notes of full velocity.
+TEST(Envelope, IsTheSameWhetherKnobsMoveOrNot) {
+    for (const float releaseReference : {0.0f, -20.0f}) {
+        Player calm, restless;
+        for (Player* player : {&calm, &restless}) {
+            player->envelope.setInputDelay(1.0f);
+            player->envelope.reset();
+            player->set("Dec", 40);
+            player->set("RRef", releaseReference);
+            player->harness.play({{.start = 0.0107, .length = 0.3, .velocity = 1.0f},
+                                  {.start = 0.4011, .length = 0.001, .velocity = 1.0f}});
+            for (int chunk = 0; chunk < 400; ++chunk) {
+                player->set("Sus", chunk < 150 ? 30 : 80);
+                player->set("VelDep", player == &restless && chunk % 2 == 0 ? 50 : 0);
+                player->harness.render(AM_SIZE_BUFFER / rate);
+            }
+        }
+        EXPECT_NEAR(calm.at(0.21), 0.8, 1e-4);
+        for (size_t i = 0; i < calm.levels().size(); ++i)
+            ASSERT_NEAR(calm.levels()[i], restless.levels()[i], 1e-6)
+                << releaseReference << ' ' << i;
+    }
+}
+
 TEST(Envelope, VoicesDifferAsTheirPartsDoButInstancesDoNot) {
     Player first(8), second(8), exact(8);
     for (Player* player : {&first, &second, &exact}) {

@@ -1,4 +1,4 @@
-#include "AM_View/Controls/instrument/AM_EQ_Shapes.h"
+#include "AM_View/Controls/common/AM_EQ_Shapes.h"
 
 #include <numbers>
 

@@ -1,0 +1,254 @@
+// The menu that a right click on any control opens in the GUI editor.
+#include "AM_STD/AM_Text.h"
+#include "AM_View/core/AM_MenuActions.h"
+#include "AM_View/core/AM_ResourceMenus.h"
+#include "AM_View/core/AM_SkinEdits.h"
+#include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/drawing/AM_Colour.h"
+#include "AM_View/graphics/AM_Graphic.h"
+
+namespace {
+
+constexpr int layerMaskBits = 32;
+
+void addTypesOf(AM_ViewMan& viewMan, AM_ControlCategory category, int menu) {
+    for (const AM_ControlTableRow& row : AM_ViewMan::getControlTypeList()) {
+        if (row.category == category)
+            viewMan.addMenuItem(menu, ControlCommand::createControl, row.type->name, 0, row.type);
+    }
+}
+
+void createModuleControls(AM_ViewControl& container, int module) {
+    const uint32_t numBefore = container.countChildren();
+    container.viewMan().createDefaultControls(container, module);
+    for (AM_ViewControl* made = container.subControls().at(static_cast<int>(numBefore)); made;
+         made = made->getNextControl())
+        pushCreationUndo(*made);
+    container.viewMan().commitUndoStep();
+}
+
+void addCreateMenu(AM_ViewControl& container) {
+    using enum AM_ControlCategory;
+    AM_ViewMan& viewMan = container.viewMan();
+    const int menu = viewMan.addSubMenu(AM_Menu::rootMenu, "create control");
+    addTypesOf(viewMan, common, menu);
+    viewMan.addMenuSeparator(menu);
+    addTypesOf(viewMan, further, menu);
+    for (const auto& [category, title] : {std::pair{curves, "Curves and Graphs"},
+                                          {browsing, "Browsing"},
+                                          {layout, "Layout"},
+                                          {other, "Other"},
+                                          {uiEditor, "UI Editor"}})
+        addTypesOf(viewMan, category, viewMan.addSubMenu(menu, title));
+
+    viewMan.addMenuSeparator(menu);
+    const int modules = viewMan.addSubMenu(menu, "module");
+    viewMan.addMenuSeparator(menu);
+    const int reassign = viewMan.addSubMenu(menu, "reassign children");
+    for (int module = 0; module < container.viewInterface().getNumModules(); ++module) {
+        const char* name = container.viewInterface().getModuleInfo(module)->longName;
+        addMenuAction(
+            container, name, [&container, module] { createModuleControls(container, module); }, 0,
+            modules);
+        viewMan.addMenuItem(
+            reassign,
+            AM_Menu::makeId(ControlCommand::reassignModule, static_cast<uint32_t>(module)), name);
+    }
+}
+
+void createControlAt(AM_ViewControl& container, const AM_ControlType& type, vec2 point) {
+    const vec2 place = point - container.getBounds().position();
+    AM_ViewControl& control = container.addSubControl(type.create(
+        container.viewMan(), {place.x, place.y, type.defaultSize.x, type.defaultSize.y}));
+    control.setEditMode(true);
+    control.setVisibleForLayer(true);
+    if (type.labelPlacement != 0)
+        control.createLabel(type.labelPlacement);
+    pushCreationUndo(control);
+    container.viewMan().commitUndoStep();
+    container.invalidate();
+    container.sendMessage(0, AM_Message_ControlCreated, 0, &control);
+}
+
+void addListenersMenu(AM_ViewControl& control) {
+    const int menu = control.viewMan().addSubMenu(AM_Menu::rootMenu, "Listeners");
+    for (int slot = 0; slot < control.getNumListeners(); ++slot) {
+        int slotMenu =
+            control.viewMan().addSubMenu(menu, control.getListenerDescriptor(slot)->name);
+        control.sendMessage(AM_TYPE_ViewControl, AM_Message_CollectPortProviders,
+                            static_cast<uint32_t>(slot), &slotMenu);
+    }
+}
+
+void addSlotMenus(AM_ViewControl& control) {
+    AM_ViewMan& viewMan = control.viewMan();
+    if (control.getNumGraphics() > 0) {
+        const int menu = viewMan.addSubMenu(AM_Menu::rootMenu, "Graphics");
+        for (int slot = 0; slot < control.getNumGraphics(); ++slot)
+            addGraphicChoices(control, slot,
+                              viewMan.addSubMenu(menu, control.getGraphicName(slot)));
+    }
+    if (control.getNumColours() > 0) {
+        const int menu = viewMan.addSubMenu(AM_Menu::rootMenu, "Colours");
+        for (int slot = 0; slot < control.getNumColours(); ++slot)
+            addColourChoices(control, slot, viewMan.addSubMenu(menu, control.getColourName(slot)));
+    }
+}
+
+void addLayerMaskMenu(AM_ViewControl& control) {
+    const int menu = control.viewMan().addSubMenu(AM_Menu::rootMenu, "LayerMask");
+    const auto masking = [&control](uint32_t mask) {
+        return [&control, mask] { editSettings(control, [&] { control.setLayerMask(mask); }); };
+    };
+    const AM_ViewControl* parent = control.getParentControl();
+    for (int layer = 0; layer < layerMaskBits; ++layer) {
+        const uint32_t bit = 1u << layer;
+        const uint32_t toggled = control.getLayerMask() ^ bit;
+        const std::string_view name = parent ? parent->getLayerName(layer) : "";
+        addMenuAction(control, name.empty() ? AM_STD::toText("Layer %d", layer + 1) : name,
+                      masking(toggled != 0 ? toggled : bit),
+                      AM_Menu::checkMark(control.getLayerMask() & bit), menu);
+    }
+    control.viewMan().addMenuSeparator(menu);
+    addMenuAction(control, "all layers", masking(allLayers), 0, menu);
+}
+
+void addOwnLayersMenu(AM_ViewControl& control) {
+    control.viewMan().addMenuSeparator();
+    const int menu = control.viewMan().addSubMenu(AM_Menu::rootMenu, "Layers");
+    addMenuAction(
+        control, "Create New", [&control] { control.addLayer(); }, 0, menu);
+    control.viewMan().addMenuSeparator(menu);
+    for (int layer = 0; layer < control.getNumLayers(); ++layer)
+        addMenuAction(
+            control, control.getLayerName(layer),
+            [&control, layer] { control.setCurrentLayer(layer); },
+            AM_Menu::checkMark(layer == control.getCurrentLayer()), menu);
+}
+
+void resizeWithUndo(AM_ViewControl& control, vec2 size, std::string_view stepName) {
+    control.pushEditUndo(stepName, AM_ViewControl::EditKind::resize);
+    const vec2 growth = size - control.getBounds().size();
+    control.growBy({.right = growth.x, .bottom = growth.y});
+    control.viewMan().commitUndoStep();
+}
+
+void addSizeToFitMenu(AM_ViewControl& control) {
+    std::optional<int> menu;
+    for (int slot = 0; slot < control.getNumGraphics(); ++slot) {
+        AM_Graphic* graphic = control.getGraphic(slot);
+        if (!graphic)
+            continue;
+        if (!menu)
+            menu = control.viewMan().addSubMenu(AM_Menu::rootMenu, "size to fit");
+        const auto fit = [&control, graphic] {
+            resizeWithUndo(control, {graphic->getWidth(), graphic->getHeight()}, "size to fit");
+        };
+        addMenuAction(control, graphic->getName(), fit, 0, *menu);
+    }
+}
+
+void addTemplateItems(AM_ViewControl& control) {
+    AM_ViewMan& viewMan = control.viewMan();
+    viewMan.addMenuSeparator();
+    addMenuAction(control, "mark as template",
+                  [&control] { control.viewMan().setTemplateControl(&control); });
+    if (const AM_ControlRef<> model = viewMan.getTemplateControl()) {
+        addMenuAction(control, AM_STD::toText("style from %s", model->getName()),
+                      [&control, model] {
+                          if (model && model != &control)
+                              editSettings(control, [&] { control.copyAppearance(*model); });
+                      });
+        addMenuAction(control, AM_STD::toText("size from %s", model->getName()), [&control, model] {
+            if (model)
+                resizeWithUndo(control, model->getBounds().size(), "size from template");
+        });
+    }
+    viewMan.addMenuSeparator();
+}
+
+void addArrangingItems(AM_ViewControl& control) {
+    addMenuAction(control, "bring to front", [&control] {
+        while (AM_ViewControl* next = control.getNextControl())
+            control.moveBefore(next, &control);
+        control.invalidate();
+    });
+    addMenuAction(control, "send to back", [&control] {
+        control.moveToFront();
+        control.invalidate();
+    });
+    const bool isLocked = control.hasState(ControlState::locked);
+    if (!control.hasState(ControlState::noHandles))
+        addMenuAction(
+            control, "locked",
+            [&control, isLocked] { control.setStateBits(ControlState::locked, !isLocked); },
+            AM_Menu::checkMark(isLocked));
+    addMenuAction(control, "Rename Control", [&control] { control.requestRename(); });
+}
+
+void selectChildren(AM_ViewControl& parent) {
+    for (AM_ViewControl& child : parent.subControls()) {
+        if (child.isVisible())
+            parent.viewMan().selectControl(&child, true);
+    }
+}
+
+void reassignChildren(AM_ViewControl& parent, int module) {
+    forEachViewControl(parent.getFirstControl(), pushSettingsUndo);
+    for (AM_ViewControl& child : parent.subControls())
+        child.reassignPort(module);
+    parent.viewMan().commitUndoStep();
+}
+
+}  // namespace
+
+void AM_ViewControl::buildEditMenu() {
+    if (!viewMan_.isEditMode())
+        return;
+    const bool isCanvas = hasState(ControlState::canvas);
+    if (isPane_ || isCanvas)
+        addCreateMenu(*this);
+    if (getNumPorts() > 0)
+        addParametersMenu(*this);
+    if (getNumListeners() > 0)
+        addListenersMenu(*this);
+    if (!isCanvas) {
+        addSlotMenus(*this);
+        addLayerMaskMenu(*this);
+        if (numLayers_ > 0)
+            addOwnLayersMenu(*this);
+        addSizeToFitMenu(*this);
+        addTemplateItems(*this);
+        addArrangingItems(*this);
+    }
+    if (getFirstControl())
+        addMenuAction(*this, "Select Children", [this] { selectChildren(*this); });
+}
+
+bool AM_ViewControl::executeEditCommand(const AM_MenuChoice& choice) {
+    const AM_Menu::Entry& entry = choice.entry;
+    const auto index = static_cast<int>(entry.index());
+    switch (entry.command()) {
+        case ControlCommand::createControl:
+            if (const auto* type = entry.pointer<const AM_ControlType>())
+                createControlAt(*this, *type, choice.position);
+            return true;
+        case ControlCommand::setGraphic:
+            editSettings(*this, [&] { setGraphic(entry.pointer<AM_Graphic>(), index); });
+            viewMan_.setCurrentGraphic(entry.pointer<AM_Graphic>());
+            return true;
+        case ControlCommand::setColour:
+            editSettings(*this, [&] { applyColour(entry.pointer<AM_Colour>(), index); });
+            return true;
+        case ControlCommand::setListener:
+            setListener(index, entry.pointer<AM_Port>());
+            return true;
+        case ControlCommand::reassignModule:
+            reassignChildren(*this, index);
+            return true;
+        default:
+            return false;
+    }
+}

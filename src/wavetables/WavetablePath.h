@@ -1,0 +1,31 @@
+// The check of file names that scripts and presets give.
+#pragma once
+
+#include <algorithm>
+#include <filesystem>
+#include <optional>
+#include <string>
+
+// Either separator may part the name, since scripts and presets travel between systems.
+inline std::filesystem::path toPortablePath(std::string name) {
+    std::ranges::replace(name, '\\', '/');
+    return name;
+}
+
+// Nothing for a name that is absolute or climbs out of the folder that it is joined to.
+inline std::optional<std::filesystem::path> toContainedPath(std::string name) {
+    const std::filesystem::path path = toPortablePath(std::move(name));
+    if (path.has_root_path() || std::find(path.begin(), path.end(), "..") != path.end())
+        return std::nullopt;
+    return path;
+}
+
+enum class WavetableFileKind { none, wave, script };
+
+inline WavetableFileKind kindOfWavetableFile(const std::filesystem::path& file) {
+    const std::filesystem::path extension = file.extension();
+    if (extension == ".wav" || extension == ".WAV")
+        return WavetableFileKind::wave;
+    return extension == ".zrm" || extension == ".ZRM" ? WavetableFileKind::script
+                                                      : WavetableFileKind::none;
+}

@@ -1,0 +1,202 @@
+// A designer builds and saves skins with mouse and keys.
+#include "WorkshopRig.h"
+#include "support/editor/RandomUser.h"
+
+namespace SkinEditing_test {
+
+constexpr AM_Rect pageArea{0, 0, 400, 300};
+
+// As it looks to a musician.
+std::vector<AM_Pixel> playedPicture(WorkshopRig& rig, const AM_Rect& area) {
+    rig.key(AM_Key::escape);
+    rig.moveTo(WorkshopRig::emptySpot);
+    rig.wait(3000);
+    const std::vector<AM_Pixel> picture = rig.snapshot(area);
+    rig.key(AM_Key::escape);
+    return picture;
+}
+
+TEST(SkinEditing, EveryEditIsUndoneRedoneAndSaved) {
+    WorkshopRig rig(Skin::colour("Paint", 0xC02020FF) +
+                    Skin::control("Slider", "Doomed", {300, 200, 60, 20}));
+    const auto records = [&] {
+        std::ostringstream script;
+        rig.control("Page").outputControlTree(script);
+        rig.control("Page").outputPropertiesTree(script);
+        return script.str();
+    };
+    std::vector<std::string> states{records()};
+    const auto expectChange = [&](const char* edit) {
+        EXPECT_NE(records(), states.back()) << edit;
+        states.push_back(records());
+    };
+    const vec2 spot{115, 115};
+    rig.chooseAt({100, 100}, "create control/Knob");
+    expectChange("create");
+    rig.chooseAt(spot, "Parameters/Select Module/Filter");
+    rig.chooseAt(spot, "Parameters/Knob Value/Cutoff");
+    expectChange("bind");
+    rig.chooseAt({350, 50}, "Colours/Background/Paint");
+    expectChange("colour");
+    rig.click(spot);
+    rig.dragBy(spot, {-64, 0});
+    expectChange("move");
+    rig.dragBy(spot - vec2{64, 0}, {128, 0}, AM_Modifier::control);
+    expectChange("clone");
+    rig.click("Doomed");
+    rig.key(AM_Key::backspace);
+    expectChange("delete");
+
+    for (size_t step = states.size() - 1; step-- > 0;) {
+        rig.undo();
+        EXPECT_EQ(records(), states[step]) << "undo to " << step;
+    }
+    for (size_t step = 1; step < states.size(); ++step) {
+        rig.redo();
+        EXPECT_EQ(records(), states[step]) << "redo to " << step;
+    }
+
+    const std::vector<AM_Pixel> picture = playedPicture(rig, pageArea);
+    const std::string saved = rig.save();
+    EXPECT_THAT(saved, testing::Not(testing::HasSubstr("*i*")));
+    rig.reopen();
+    EXPECT_TRUE(playedPicture(rig, pageArea) == picture);
+    EXPECT_EQ(rig.save(), saved);
+
+    const float before = rig.get("Filter:Cutoff");
+    rig.key(AM_Key::escape);
+    rig.dragBy(spot - vec2{64, 0}, {0, 40});
+    EXPECT_LT(rig.get("Filter:Cutoff"), before);
+}
+
+TEST(SkinEditing, ShippedSkinsLookTheSameAfterSaving) {
+    constexpr AM_Rect skinArea{0, 0, 1200, 720};
+    // The browser without its tree, whose counts come from a thread in their own time.
+    constexpr std::pair<const char*, AM_Rect> overlays[] = {{"Browse presets", {240, 0, 960, 720}},
+                                                            {"Settings", skinArea}};
+    for (const Edition edition : {Edition::vantor1, Edition::vantor5, Edition::vantor1M}) {
+        WorkshopRig rig(edition);
+        const auto pictures = [&] {
+            EXPECT_TRUE(rig.waitUntil([&] { return !rig.viewMan().isPresetScanRunning(); }));
+            std::vector<std::vector<AM_Pixel>> pages;
+            for (int page = 0; page < rig.control("Pages").getNumLayers(); ++page) {
+                rig.run([&] { rig.control("Pages").setCurrentLayer(page); });
+                pages.push_back(playedPicture(rig, skinArea));
+            }
+            rig.key(AM_Key::escape);
+            for (const auto& [button, area] : overlays) {
+                const std::vector<AM_Pixel> beneath = rig.snapshot(area);
+                rig.click(button);
+                rig.moveTo(WorkshopRig::emptySpot);
+                rig.wait(3000);
+                pages.push_back(rig.snapshot(area));
+                EXPECT_TRUE(pages.back() != beneath) << button;
+                rig.click(button);
+            }
+            rig.key(AM_Key::escape);
+            return pages;
+        };
+        const auto shipped = pictures();
+        ASSERT_GT(shipped.size(), 1u);
+        const std::string saved = rig.save();
+        rig.reopen();
+        EXPECT_TRUE(pictures() == shipped) << static_cast<int>(edition);
+        EXPECT_TRUE(rig.save() == saved);
+    }
+}
+
+// "create control/..." for each type.
+std::vector<std::string> listCreatingEntries(WorkshopRig& rig) {
+    rig.rightClick({100, 100});
+    std::vector<std::string> entries = rig.user().menuLines();
+    std::erase_if(entries, [](const std::string& line) {
+        return !line.starts_with("create control/") || line.ends_with("-") ||
+               line.find("/module/") != std::string::npos ||
+               line.find("/reassign children/") != std::string::npos;
+    });
+    return entries;
+}
+
+TEST(SkinEditing, HostileTourMakesSavesLoadsAndDeletesEveryType) {
+    WorkshopRig rig;
+    const std::vector<std::string> entries = listCreatingEntries(rig);
+    ASSERT_EQ(entries.size(), AM_ViewMan::getControlTypeList().size());
+    const auto inspectIt = [&] {
+        rig.key('i');
+        AM_ViewControl* it = rig.control("Page").getFirstControl();
+        if (it) {
+            rig.run([&] {
+                rig.viewMan().selectControl(nullptr, false);
+                rig.viewMan().selectControl(it, true);
+                it->addInspectorRiders();
+            });
+            rig.tick(2);
+        }
+        return it;
+    };
+    for (const std::string& entry : entries) {
+        SCOPED_TRACE(entry);
+        rig.chooseAt({100, 100}, entry);
+        ASSERT_TRUE(inspectIt());
+        const std::string saved = rig.save();
+        rig.reopen();
+        ASSERT_TRUE(inspectIt());
+        // Some types work out further values when a skin opens.
+        const size_t start = saved.find("\nCONTROL");
+        EXPECT_THAT(rig.save(),
+                    testing::HasSubstr(saved.substr(start, saved.rfind("\n\nV_PROPERTY") - start)));
+        rig.key('i');
+        inspectIt();
+        rig.key(AM_Key::backspace);
+        rig.save();
+        rig.tick(2);
+        ASSERT_EQ(rig.control("Page").getFirstControl(), nullptr);
+        rig.key('i');
+    }
+}
+
+TEST(SkinEditing, AHostileRandomDesignerLeavesASkinThatOpens) {
+    WorkshopRig rig(Skin::colour("Paint", 0xC02020FF) +
+                    Skin::control("Knob", "Dial", {40, 40, 48, 48}) +
+                    Skin::control("Pane", "Group", {150, 40, 200, 200}) +
+                    Skin::control("Slider", "Fader", {20, 20, 80, 20}, "Group"));
+    constexpr std::u32string_view keys = U"csixtkpur";
+    RandomUser user(rig);
+    for (int step = RandomUser::getNumSteps(300); step > 0; --step) {
+        if (step % 10 == 0) {
+            const char32_t key = keys[user.below(keys.size())];
+            rig.key(key, key == 'u' || key == 'r' ? AM_Modifier::alt : 0u);
+        }
+        user.act();
+    }
+    rig.run([&] { rig.viewMan().saveSetup(); });
+    rig.reopen();
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
+TEST(SkinEditing, TheStartUpPresetOpensTheWorkshopAndAThemeIsSavedInItsOwnFolder) {
+    const std::string theme = "Support/Themes/My theme/Scripts/Vantor-1.txt";
+    WorkshopRig rig(
+        RigOptions{.files = {{"Presets/Vantor-1/default.qpf",
+                              "#AM=Vantor-1\n#defaults=no\n!EDITOR=YES\n!EDITOR_WIDTH=1800\n"},
+                             {theme, Skin::page()}}});
+    ASSERT_TRUE(rig.viewMan().isEditMode());
+    EXPECT_EQ(rig.viewMan().getRootControl()->getBounds().width, 1800);
+
+    rig.run([&] { rig.viewMan().loadTheme(0); });
+    rig.key('i');
+    rig.chooseAt({100, 100}, "create control/Knob");
+    EXPECT_THAT(rig.save(), testing::HasSubstr("CONTROL type='Knob'"));
+    EXPECT_EQ(rig.viewMan().getSetupPath(), rig.dataFolder() / theme);
+}
+
+TEST(SkinEditing, ASkinThatCannotBeWrittenIsReported) {
+    WorkshopRig rig;
+    const std::filesystem::path file = rig.viewMan().getSetupPath();
+    std::filesystem::remove(file);
+    std::filesystem::create_directories(file / "in the way");
+    rig.chooseAt(WorkshopRig::emptySpot, "save changes");
+    EXPECT_EQ(rig.user().messages.size(), 1u);
+}
+
+}  // namespace SkinEditing_test

@@ -1,0 +1,115 @@
+// The random user's actions and answers.
+#include "support/editor/RandomUser.h"
+
+#include "Platform/AM_Input.h"
+
+namespace {
+
+int numberFromEnvironment(const char* name, int usually) {
+    const char* text = std::getenv(name);
+    return text ? std::atoi(text) : usually;
+}
+
+struct FilledField : AM_Dialog::Field {
+    explicit FilledField(std::string typed) : text(std::move(typed)) {}
+    State getState() const override { return State::accepted; }
+    std::string getText() const override { return text; }
+
+    std::string text;
+};
+
+}  // namespace
+
+RandomUser::RandomUser(EditorRig& rig) : rig_(rig) {
+    static int numUsers = 0;
+    random_.seed(numberFromEnvironment("VANTOR_RANDOM_SEED", 0) * 1000 + numUsers++);
+    ::setenv("PATH", "/nowhere", 1);  // no browser or file manager opens
+}
+
+int RandomUser::getNumSteps(int usually) {
+    return numberFromEnvironment("VANTOR_RANDOM_STEPS", usually);
+}
+
+// Within a control rather than anywhere, so that the small ones get their share.
+vec2 RandomUser::pickPoint() {
+    constexpr int grain = 1000;
+    std::vector<AM_Rect> places;
+    forEachViewControl(rig_.viewMan().getRootControl(), [&](AM_ViewControl& control) {
+        if (control.isVisible())
+            places.push_back(control.getBounds());
+    });
+    const AM_Rect place =
+        places.empty() ? AM_Rect{} : places[below(static_cast<int>(places.size()))];
+    const auto share = [&] { return static_cast<float>(below(grain)) / grain; };
+    return {place.x + place.width * share(), place.y + place.height * share()};
+}
+
+std::string RandomUser::pickText() {
+    constexpr const char* texts[] = {"",    "Bass", "12.5", "-1e30",
+                                     "nan", "../x", "%s%n", "Grüße */"};
+    return texts[below(std::size(texts))];
+}
+
+void RandomUser::act() {
+    using namespace AM_Key;
+    using namespace AM_Modifier;
+    constexpr unsigned modifierSets[] = {0, 0, 0, 0, shift, control, alt, shift | control};
+    constexpr char32_t keys[] = {backspace, tab,  enter,         escape, left, right,
+                                 up,        down, forwardDelete, 'a',    'c',  'v',
+                                 'z',       'y',  '5',           '+',    '-'};
+    rig_.viewMan().getModal().setPrompter(this);
+    const unsigned modifiers = modifierSets[below(std::size(modifierSets))];
+    const vec2 point = pickPoint();
+    // clang-format off
+    switch (below(9)) {
+        case 0: rig_.rightClick(point, modifiers); break;
+        case 1: rig_.doubleClick(point, modifiers); break;
+        case 2: rig_.drag(point, pickPoint(), modifiers); break;
+        case 3: rig_.dragBy(point, (pickPoint() - point) / 8, modifiers); break;
+        case 4: rig_.wheel(point, below(7) - 3, modifiers); break;
+        case 5: rig_.key(keys[below(std::size(keys))], modifiers); break;
+        case 6: rig_.moveTo(point); break;
+        default: rig_.click(point, modifiers);
+    }
+    // clang-format on
+    rig_.viewMan().getModal().setPrompter(&rig_.user());
+}
+
+int RandomUser::chooseFromMenu(const AM_Menu::Table& table, vec2, bool alternateMenu) {
+    for (int menu = AM_Menu::rootMenu;;) {
+        const std::vector<int> shown = table.shownEntries(menu, alternateMenu);
+        if (shown.empty())
+            return 0;
+        const int index = shown[below(static_cast<int>(shown.size()))];
+        if (table[index].isSeparator() || table[index].has(AM_Menu::Flag::disabled))
+            return 0;
+        if (!table[index].isSubMenu())
+            return index;
+        menu = static_cast<int>(table[index].id);
+    }
+}
+
+std::optional<int> RandomUser::showMessage(const AM_Dialog::Message& message) {
+    return below(std::max(static_cast<int>(message.buttons.size()), 1));
+}
+
+std::optional<std::filesystem::path> RandomUser::choosePath(const AM_Dialog::PathRequest&) {
+    return std::nullopt;
+}
+
+std::optional<AM_Dialog::Result> RandomUser::runDialog(AM_Dialog::Description description) {
+    AM_Dialog::Result result;
+    std::vector<std::string> actions{AM_Dialog::cancelAction};
+    for (const AM_Dialog::Element* element : AM_Dialog::listElements(*description.root)) {
+        if (element->action)
+            actions.push_back(*element->action);
+        if (element->isInput() && element->tag)
+            result.values[*element->tag + "Text"] = pickText();
+    }
+    result.action = actions[below(static_cast<int>(actions.size()))];
+    return result;
+}
+
+std::unique_ptr<AM_Dialog::Field> RandomUser::openField(const AM_Dialog::FieldRequest&) {
+    return std::make_unique<FilledField>(pickText());
+}
