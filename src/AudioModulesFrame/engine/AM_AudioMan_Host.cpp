@@ -28,21 +28,21 @@ std::atomic<bool> watchesForHangs{true};
 
 // ---- threads -----------------------------------------------------------------------------------
 
+// Only the outermost scope touches the lock: inner ones may lie on an editor's fiber, which
+// ThreadSanitizer takes for another thread.
 AM_AudioMan::MainThreadScope::MainThreadScope(AM_AudioMan& manager) : manager_(manager) {
-    manager_.mainThreadLock_.lock();
+    if (manager_.mainThreadOwner_ != std::this_thread::get_id())
+        manager_.mainThreadLock_.lock();
     ++manager_.mainThreadDepth_;
     manager_.mainThreadOwner_ = std::this_thread::get_id();
 }
 
 AM_AudioMan::MainThreadScope::~MainThreadScope() {
-    std::vector<std::pair<AM_HostNotification, int32_t>> notifications;
-    HostCallback callback;
-    if (--manager_.mainThreadDepth_ == 0) {
-        manager_.mainThreadOwner_ = std::thread::id();
-        notifications.swap(manager_.waitingNotifications_);
-        if (!notifications.empty())
-            callback = manager_.hostCallback_;
-    }
+    if (--manager_.mainThreadDepth_ > 0)
+        return;
+    manager_.mainThreadOwner_ = std::thread::id();
+    const auto notifications = std::exchange(manager_.waitingNotifications_, {});
+    const HostCallback callback = notifications.empty() ? HostCallback() : manager_.hostCallback_;
     manager_.mainThreadLock_.unlock();
     for (const auto& [code, value] : notifications) {
         if (callback)

@@ -1,5 +1,6 @@
 // The curve editor on the gallery's page, worked with the mouse, the keys and its menu.
 #include "AM_View/Controls/curves/AM_UnorderedSplineEditor.h"
+#include "AM_View/Controls/palette/AM_View_Palette.h"
 #include "AM_View/geometry/UnoSpline_Loop.h"
 #include "AM_View/geometry/UnoSpline_Text.h"
 #include "support/TestFolder.h"
@@ -266,6 +267,30 @@ TEST_F(CurveEditor, ACurveThatCannotBeEditedSurvivesEditsOfItsNeighbour) {
     rig.tick();
     rig.dragBy(at(0.5f, 0.25f), {30, -30});
     EXPECT_EQ(stored("Curves:Curve2").numPoints, 1);
+}
+
+TEST_F(CurveEditor, AClickInThePaletteChoosesTheCurveThatIsEdited) {
+    rig.tick(40);  // until the palette has settled
+    auto& palette = rig.control<AM_View_Palette>("Tools");
+    const auto findCell = [&](ToolCode code) {
+        const AM_Rect& area = palette.getBounds();
+        for (vec2 point = area.position(); point.y < area.bottom(); point.y += 4) {
+            for (point.x = area.x; point.x < area.right(); point.x += 4) {
+                const PaletteItem* item = palette.itemAtPoint(point);
+                if (item && item->id == static_cast<int>(code))
+                    return point + vec2{2, 2};
+            }
+        }
+        return vec2{};
+    };
+    const auto isEdited = [&](int curve) {
+        const auto table = rig.getRecord<std::array<CurvePosition, 2>>("Curves:Pos");
+        return table[curve].has(CurvePosition::editSelected);
+    };
+    rig.click(findCell(NextCurve));
+    EXPECT_TRUE(isEdited(1));
+    rig.click(findCell(PreviousCurve));
+    EXPECT_TRUE(isEdited(0));
 }
 
 TEST_F(CurveEditor, PaletteCodesStepTheSelection) {
