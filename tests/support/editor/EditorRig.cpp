@@ -110,8 +110,14 @@ EditorRig::EditorRig(const std::optional<std::string>& skin, RigOptions options)
     if (skin)
         writeTextFile(dataFolder() / "Data/Scripts" / (description.subProductName + ".txt"), *skin);
     host_ = std::make_unique<Host>(player_->engine, hostCalls_);
-    if (options_.opens)
-        open();
+    if (!options_.opens)
+        return;
+    open();
+    // The end of the scan refreshes every control; it shall not fall into the middle of a test.
+    if (viewMan().isPresetScanRunning()) {
+        waitUntil([this] { return !viewMan().isPresetScanRunning(); });
+        tick(ticksToSettle);
+    }
 }
 
 EditorRig::~EditorRig() {
