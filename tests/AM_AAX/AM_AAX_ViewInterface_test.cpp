@@ -5,6 +5,7 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/editor/AM_Editor.h"
 #include "Platform/AM_EventLoop.h"
+#include "support/ShippedData.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -24,7 +25,7 @@ protected:
         return static_cast<int>(view.findParameterByName(module, parameter)->ParamID);
     }
 
-    const AaxLibrary library{VANTOR_LIBRARY};
+    const AaxLibrary library{installInTestFolder(VANTOR_LIBRARY)};
     AaxInstance host{library, "Vantor-5"};
     AM_EventLoop loop;
     AM_AAX_ViewInterface view{apart(host), host, [](int, int) {}};

@@ -7,6 +7,7 @@
 #include "AM_VST3/Vst3Host.h"
 #include "hosts/ClapHost.h"
 #include "hosts/Vst2Host.h"
+#include "support/ShippedData.h"
 #include "support/VirtualScreen.h"
 #include "support/WaitFor.h"
 
@@ -32,7 +33,7 @@ struct InClap {
     }
     static double forHost(const ParamInfo&, double value) { return value; }
 
-    const ClapLibrary library{VANTOR_CLAP};
+    const ClapLibrary library{installInTestFolder(VANTOR_CLAP)};
     const std::unique_ptr<ClapInstance> instance = library.create("com.Tolvane.Vantor-1");
     ClapInstance& host = *instance;
 };
@@ -43,7 +44,7 @@ struct InVst3 {
     }
     static constexpr auto forHost = HostParameters::toNormalized;
 
-    const Vst3Library library{VANTOR_VST3};
+    const Vst3Library library{installInTestFolder(VANTOR_VST3)};
     Vst3Instance host{library, "Vantor-1"};
 };
 
@@ -54,7 +55,7 @@ struct InVst2 {
     }
     static constexpr auto forHost = HostParameters::toNormalized;
 
-    Vst2Instance host{VANTOR_VST "Vantor-1.so"};
+    Vst2Instance host{installInTestFolder(VANTOR_VST "Vantor-1.so")};
 };
 
 struct InAax {
@@ -63,7 +64,7 @@ struct InAax {
     }
     static constexpr auto forHost = HostParameters::toNormalized;
 
-    const AaxLibrary library{VANTOR_CLAP};
+    const AaxLibrary library{installInTestFolder(VANTOR_CLAP)};
     AaxInstance host{library, "Vantor-1"};
 };
 
@@ -182,7 +183,7 @@ TEST_F(Vst2Editor, ReportsEditsOnlyWithinTheCallsOfAHostThatIdles) {
 TEST(Vst3View, GivesTheHostsLoopBackAndOutlivesItsInstance) {
     const VirtualScreen screen;
     const HostWindow window(hostBounds);
-    const Vst3Library library(VANTOR_VST3);
+    const Vst3Library library(installInTestFolder(VANTOR_VST3));
     Steinberg::IPtr<Steinberg::IPlugView> view;
     {
         Vst3Instance host(library, "Vantor-1");

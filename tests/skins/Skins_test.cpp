@@ -7,6 +7,7 @@
 #include "ShippedSkin.h"
 #include "support/EditionInstance.h"
 #include "support/EditionPlayer.h"
+#include "support/ShippedData.h"
 #include "support/TraceText.h"
 
 #include <fstream>
@@ -367,9 +368,7 @@ TEST(SkinMarks, ALockAndAStepToUndoShow) {
 
 TEST(SkinTunings, TheScalesThatShipCanBeChosen) {
     EditorRig rig(EditorRig::shippedSkin, {.opens = false});
-    std::filesystem::copy(
-        std::filesystem::canonical(rig.dataFolder() / "Data/Fonts/../../Tunefiles"),
-        rig.dataFolder() / "Tunefiles");
+    copyShipped("Tunefiles", rig.dataFolder());
     rig.open();
     rig.click("Text Matrix");
     // Semitones from middle C up to the E.

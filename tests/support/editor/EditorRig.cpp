@@ -7,6 +7,7 @@
 #include "Platform/AM_Platform.h"
 #include "support/EditionInstance.h"
 #include "support/EditionPlayer.h"
+#include "support/ShippedData.h"
 #include "support/TestFolder.h"
 #include "support/editor/Picture.h"
 
@@ -23,19 +24,8 @@ constexpr int64_t nanosecondsPerMillisecond = 1'000'000;
 constexpr int ticksToSettle = 5;  // the editor sets its size anew on the fifth
 constexpr AM_NativeWindow hostWindow = 1;
 
-void copyIfThere(const fs::path& from, const fs::path& to) {
-    if (fs::exists(from))
-        fs::copy(from, to, fs::copy_options::recursive | fs::copy_options::skip_existing);
-}
-
-void linkIfThere(const fs::path& target, const fs::path& link) {
-    if (fs::exists(target) && !fs::exists(link))
-        fs::create_directory_symlink(target, link);
-}
-
 }  // namespace
 
-// Reads through links what the build has made, and keeps whatever is written to itself.
 struct EditorRig::DataFolder {
     static std::shared_ptr<DataFolder> share() {
         static std::weak_ptr<DataFolder> shared;
@@ -46,15 +36,13 @@ struct EditorRig::DataFolder {
     }
 
     DataFolder() {
-        fs::create_directories(path / "Data");
         for (const char* name : {"Data/Fonts", "Data/Locale"})
-            linkIfThere(shipped / name, path / name);
+            copyShipped(name, path);
         overrideDataFolder(path);
     }
     ~DataFolder() { overrideDataFolder(std::nullopt); }
 
-    const fs::path shipped = VANTOR_BUILT_DATA_FOLDER;
-    const fs::path path = testFolder() / shipped.filename();
+    const fs::path path = testFolder() / "Vantor-1.data";
 };
 
 class EditorRig::Host : public AM_Hosted_View_Interface {
@@ -92,14 +80,12 @@ private:
 
 EditorRig::EditorRig(const std::optional<std::string>& skin, RigOptions options)
     : options_(std::move(options)), folder_(DataFolder::share()) {
-    if (!skin) {
-        copyIfThere(folder_->shipped / "Data/Scripts", dataFolder() / "Data/Scripts");
-        linkIfThere(folder_->shipped / "Data/Images", dataFolder() / "Data/Images");
-    } else if (options_.shippedImages) {
-        copyIfThere(folder_->shipped / "Data/Images", dataFolder() / "Data/Images");
-    }
+    if (!skin)
+        copyShipped("Data/Scripts", dataFolder());
+    if (!skin || options_.shippedImages)
+        copyShipped("Data/Images", dataFolder());
     if (options_.factoryPresets)
-        copyIfThere(folder_->shipped / "Presets", dataFolder() / "Presets");
+        copyShipped("Presets", dataFolder());
     for (const auto& [name, text] : options_.files)
         writeTextFile(dataFolder() / name, text);
 

@@ -1,0 +1,32 @@
+// Copies from the data folder's two sources; the build's own data folder is written by whoever
+// plays.
+#include "support/ShippedData.h"
+
+#include "support/TestFolder.h"
+
+namespace fs = std::filesystem;
+
+void copyShipped(const fs::path& part, const fs::path& dataFolder) {
+    for (const fs::path source : {VANTOR_WRITTEN_DATA, VANTOR_MADE_DATA}) {
+        if (!fs::exists(source / part))
+            continue;
+        fs::create_directories(dataFolder / part);
+        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(source / part)) {
+            const fs::path copy = dataFolder / entry.path().lexically_relative(source);
+            if (entry.is_directory())
+                fs::create_directory(copy);
+            else if (entry.path().filename() != ".gitkeep")
+                fs::copy_file(entry, copy, fs::copy_options::skip_existing);
+        }
+    }
+}
+
+std::string installInTestFolder(const fs::path& library) {
+    copyShipped({}, testFolder() / fs::path(VANTOR_WRITTEN_DATA).filename());
+    const fs::path installed = testFolder() / library.filename();
+    std::error_code isNotLinked;
+    fs::create_hard_link(library, installed, isNotLinked);
+    if (isNotLinked && !fs::exists(installed))
+        fs::copy_file(library, installed);
+    return installed;
+}

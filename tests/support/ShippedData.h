@@ -1,0 +1,13 @@
+// Copies of what ships, for a test to use up: no test reads what another one writes.
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+// Gives the data folder a part of the one that ships, such as "Data/Scripts". Files that are there
+// already stay.
+void copyShipped(const std::filesystem::path& part, const std::filesystem::path& dataFolder);
+
+// Puts a built plug-in into the test's folder, with a whole data folder beside it. Answers its
+// path.
+std::string installInTestFolder(const std::filesystem::path& library);
