@@ -1,4 +1,7 @@
-// The open browser over 30,000 tagged presets: its longest tick while the lists work, and stepping.
+// The open browser over 30,000 tagged presets: the longest that anything holds the editor's thread.
+//
+// To be met: 16 ms for an action with its tick and for every later tick; 30 ms for the next preset.
+#include "AM_View/Controls/browser/AM_View_PresetSelector.h"
 #include "presets/lists/ModulePresetList.h"
 #include "support/EditionPlayer.h"
 #include "support/PresetLibrary.h"
@@ -12,6 +15,8 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
+constexpr char directory[] = "User/Set 7";
+constexpr char feature[] = "Tags/Features/Mono";
 constexpr char allPresets[] = "Favourites/Favourite 1";
 
 // What else runs on the machine isn't among it.
@@ -19,6 +24,12 @@ Clock::duration threadTime() {
     timespec time{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
     return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+}
+
+double millisecondsOf(const std::function<void()>& work) {
+    const auto start = threadTime();
+    work();
+    return (threadTime() - start) / 1.0ms;
 }
 
 class LargeBrowser {
@@ -29,7 +40,8 @@ public:
         rig_->click("Browse presets");
         tickUntil([&] { return list().isDatabaseReady(); });
         writePresets();
-        scan();
+        list().rescanPresets();
+        settle();
         list().addPathsToFavourite({rig_->dataFolder() / "UserPresets/Vantor-1"}, 1);
     }
     ~LargeBrowser() {
@@ -41,26 +53,30 @@ public:
     EditorRig& rig() { return *rig_; }
     void show(std::string_view folder) {
         list().showFolder(*list().findFolder(AM_Presets::DbPath(folder)));
-        rig_->tick();
+    }
+    vec2 firstRow() {
+        return rig_->control<AM_View_PresetSelector>("_PresetSelectorView").getItemRect(0).centre();
+    }
+    void search(const char* text) {
+        rig_->user().type(text);
+        rig_->click("_SearchTextInput");
     }
 
-    // Both give the longest tick, in milliseconds of CPU time.
-    double scan() {
-        list().rescanPresets();
-        return tickUntil([&] { return list().isDatabaseReady(); });
-    }
+    // All give the longest tick, in milliseconds of CPU time.
     double tickUntil(const std::function<bool()>& isDone) {
-        Clock::duration longest{};
+        double longest = 0.0;
         do {
             std::this_thread::sleep_for(2ms);
-            const auto start = threadTime();
-            rig_->tick();
-            longest = std::max(longest, threadTime() - start);
+            longest = std::max(longest, millisecondsOf([&] { rig_->tick(); }));
         } while (!isDone());
-        return longest / 1.0ms;
+        return longest;
     }
-    double tickFor(Clock::duration time) {
-        return tickUntil([end = Clock::now() + time] { return Clock::now() > end; });
+    double settle() {
+        int quietTicks = 0;
+        return tickUntil([&] {
+            quietTicks = list().isDatabaseReady() && !list().isListing() ? quietTicks + 1 : 0;
+            return quietTicks > 2;
+        });
     }
 
 private:
@@ -86,60 +102,110 @@ private:
 
 LargeBrowser* browser = nullptr;
 
-void duringAScan(benchmark::State& state) {
-    browser->show("User/Set 7");
-    for (auto _ : state)
-        state.counters["longestTickMs"] = browser->scan();
-}
-BENCHMARK(duringAScan)->Unit(benchmark::kMillisecond)->Iterations(1);
+// An action, from the folder that is shown before it; each ends with a tick.
+struct Case {
+    const char* name;
+    const char* folder;
+    void (*act)();
+    bool selectsAll = false;
+};
 
-void whileCountsFill(benchmark::State& state) {
-    browser->show("Tags/Features/Mono");  // brings folders with counts onto the screen
+void showAndTick(const char* folder) {
+    browser->show(folder);
+    browser->rig().tick();
+}
+
+void rescan() {
+    browser->list().rescanPresets();
+    browser->rig().tick();
+}
+
+void limitTo(const char* displayRoot) {
+    browser->list().setDisplayRootFolder(
+        *browser->list().findFolder(AM_Presets::DbPath(displayRoot)));
+    browser->rig().tick();
+}
+
+void nextPreset() {
+    browser->list().selectNextPreset();
+    browser->rig().tick();
+}
+
+void chooseForFirstRow(const char* entry) {
+    browser->rig().user().choose(entry);
+    browser->rig().rightClick(browser->firstRow());
+}
+
+void markFirstRow() {
+    browser->list().markPresets({browser->list().getDisplayedItems().front().data()}, 1);
+    browser->rig().tick();
+}
+
+void countAnew() {
     browser->list().findFolder(AM_Presets::DbPath("User"))->setExpanded(false);
     browser->list().notifyTagsChanged();
-    for (auto _ : state)
-        state.counters["longestTickMs"] = browser->tickFor(3s);
+    browser->rig().tick();
 }
-BENCHMARK(whileCountsFill)->Unit(benchmark::kMillisecond)->Iterations(1);
 
-void showFolder(benchmark::State& state, const char* folder) {
-    for (auto _ : state)
-        browser->show(folder);
-    state.counters["rows"] = static_cast<double>(browser->list().getDisplayedItems().size());
-}
-BENCHMARK_CAPTURE(showFolder, directory, "User/Set 7")->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(showFolder, feature, "Tags/Features/Mono")->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(showFolder, everything, allPresets)->Unit(benchmark::kMillisecond);
+constexpr Case cases[] = {
+    {"list/100", "User/Set 8", [] { showAndTick(directory); }},
+    {"list/4000", directory, [] { showAndTick(feature); }},
+    {"list/all", directory, [] { showAndTick(allPresets); }},
+    {"leaveAll", allPresets, [] { showAndTick(directory); }},
+    {"tabTags", directory, [] { browser->rig().click("_SearchButton"); }},
+    {"search/wide", directory, [] { browser->search("e"); }},
+    {"search/narrow", directory, [] { browser->search("29999"); }},
+    {"scan/100", directory, rescan},
+    {"scan/all", allPresets, rescan},
+    {"displayRoot/all", directory, [] { limitTo("User"); }},
+    {"displayRoot/100", directory, [] { limitTo(directory); }},
+    {"counts", feature, countAnew},
+    {"mark/all", allPresets, markFirstRow},
+    {"selectAll", allPresets, [] { chooseForFirstRow("Select All"); }},
+    {"selected/mark", allPresets, markFirstRow, true},
+    {"selected/menu", allPresets, [] { browser->rig().rightClick(browser->firstRow()); }, true},
+    {"selected/scan", allPresets, rescan, true},
+    {"next/100", directory, nextPreset},
+    {"next/all", allPresets, nextPreset},
+};
 
-void selectAll(benchmark::State& state) {
-    browser->show(allPresets);
+// The time is that until the rows are on the screen.
+void measure(benchmark::State& state, const Case& measured) {
     ModulePresetList& list = browser->list();
+    double longest = 0.0;
     for (auto _ : state) {
-        list.clearSelection(false);
-        for (const PresetListItem& item : list.getDisplayedItems())
-            list.selectItem(item, false);
-        list.notifySelectionChanged();
-    }
-    state.counters["selected"] = static_cast<double>(list.countSelected());
-    state.counters["longestTickMs"] = browser->tickFor(200ms);
-}
-BENCHMARK(selectAll)->Unit(benchmark::kMillisecond);
+        state.PauseTiming();
+        browser->rig().click("_DirectoryButton");
+        list.setDisplayRootFolder(list.getRoot());
+        browser->show(measured.folder);
+        browser->settle();
+        list.loadPreset(list.getDisplayedItems().front());
+        if (measured.selectsAll)
+            list.selectAll();
+        browser->settle();
+        state.ResumeTiming();
 
-void nextPreset(benchmark::State& state, const char* folder) {
-    browser->show(folder);
-    for (auto _ : state) {
-        browser->list().selectNextPreset();
-        browser->rig().tick();
+        longest = std::max(longest, millisecondsOf(measured.act));
+        longest = std::max(longest, browser->settle());
+
+        state.PauseTiming();
+        const auto end = Clock::now() + 300ms;  // for the counts
+        longest = std::max(longest, browser->tickUntil([&] { return Clock::now() > end; }));
+        state.ResumeTiming();
     }
+    state.counters["longestTickMs"] = longest;
+    state.counters["rows"] = static_cast<double>(list.getDisplayedItems().size());
 }
-BENCHMARK_CAPTURE(nextPreset, directory, "User/Set 7")->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(nextPreset, everything, allPresets)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
 // The editor has to close before the process's static objects go.
 int main(int argc, char** argv) {
     benchmark::Initialize(&argc, argv);
+    for (const Case& each : cases)
+        benchmark::RegisterBenchmark(each.name, measure, each)
+            ->Unit(benchmark::kMillisecond)
+            ->Iterations(3);
     LargeBrowser large;
     browser = &large;
     benchmark::RunSpecifiedBenchmarks();

@@ -5,6 +5,7 @@
 #include "AudioModulesFrame/stock/AM_GridStructure.h"
 #include "Projects/Vantor/editions/BuiltInPresets.h"
 #include "support/EditionPlayer.h"
+#include "support/EffectOrder.h"
 
 #include <benchmark/benchmark.h>
 #include <chrono>
@@ -22,16 +23,7 @@ public:
         render(0.1);
     }
 
-    void arrange(std::initializer_list<const char*> effects) {
-        GridStructure structure;
-        uint32_t row = 0;
-        for (const char* name : effects) {
-            structure.cells[row][0].setName(name);
-            structure.cells[row++][0].flags = AM_Grid_Active;
-        }
-        engine.setParameterValueComplex(engine.getParameterIndex("FXGrid", "Grid"), &structure,
-                                        sizeof(structure));
-    }
+    void arrange(std::initializer_list<const char*> effects) { arrangeEffects(engine, effects); }
     void playChord(int numNotes, double length) {
         for (int i = 0; i < numNotes; ++i)
             play({{0.0, length, 40 + 4 * i}});

@@ -1,4 +1,5 @@
 // What filter and amplifier cost: "load" is the share of one core that they take at best.
+#include "Loads.h"
 #include "Projects/Vantor/filter/Vantor_VCF.h"
 #include "support/RenderHarness.h"
 
@@ -9,7 +10,6 @@ namespace {
 
 void play(benchmark::State& state, uint32_t numVoices, float model, float resonance) {
     constexpr double sampleRate = 48000.0;
-    constexpr double seconds = 0.01;
     const bool isPolyphonic = numVoices > 1;
     RenderHarness harness(sampleRate, numVoices);
     auto& filter =
@@ -31,14 +31,7 @@ void play(benchmark::State& state, uint32_t numVoices, float model, float resona
     });
     for (uint32_t voice = 0; voice < numVoices; ++voice)
         harness.play({{.length = 1e6, .key = 40 + 4 * static_cast<int>(voice), .voice = voice}});
-    harness.setRecording(false);
-    double load = 1.0;
-    for (auto _ : state) {
-        harness.render(seconds);
-        state.SetIterationTime(harness.getLoad() * seconds);
-        load = std::min(load, harness.getLoad());
-    }
-    state.counters["load"] = load;
+    measureLoad(state, harness);
 }
 
 BENCHMARK_CAPTURE(play, one_voice, 1, 0, 30)->UseManualTime()->Iterations(5000);

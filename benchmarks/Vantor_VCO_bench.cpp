@@ -1,4 +1,5 @@
 // What the oscillators cost: "load" is the share of one core that they take at best.
+#include "Loads.h"
 #include "Projects/Vantor/oscillators/Vantor_VCO1.h"
 #include "Projects/Vantor/oscillators/Vantor_VCO5.h"
 #include "support/Oscillators.h"
@@ -8,18 +9,10 @@
 namespace {
 
 void play(benchmark::State& state, RenderHarness& harness, uint32_t numVoices, int lowestKey) {
-    constexpr double seconds = 0.01;
     for (uint32_t voice = 0; voice < numVoices; ++voice)
         harness.play(
             {{.length = 1e6, .key = lowestKey + 4 * static_cast<int>(voice), .voice = voice}});
-    harness.setRecording(false);
-    double load = 1.0;
-    for (auto _ : state) {
-        harness.render(seconds);
-        state.SetIterationTime(harness.getLoad() * seconds);
-        load = std::min(load, harness.getLoad());
-    }
-    state.counters["load"] = load;
+    measureLoad(state, harness);
 }
 
 void monophonic(benchmark::State& state, const Settings& modulation) {

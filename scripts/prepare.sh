@@ -8,10 +8,11 @@ export CCACHE_BASEDIR=$root
 
 say() { printf '\033[1m%s\033[0m\n' "$*" >&2; }
 
+# installPackages LIST: fetches those packages of the list that the machine lacks.
 installPackages() {
-    command -v dpkg-query >/dev/null || { say "Not a Debian system: see scripts/packages.txt for what to install."; return 0; }
+    command -v dpkg-query >/dev/null || { say "Not a Debian system: see $1 for what to install."; return 0; }
     local wanted missing=() package
-    wanted=$(sed 's/#.*//' scripts/packages.txt)
+    wanted=$(sed 's/#.*//' "$1")
     for package in $wanted; do
         [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
     done
@@ -27,7 +28,7 @@ installPackages() {
 # build TARGET...: configures once and builds the named targets, or everything; `preset` may name
 # another kind of build than the release.
 build() {
-    installPackages
+    installPackages scripts/packages.txt
     local folder=build${preset:+-$preset}
     [ -f "$folder/build.ninja" ] || cmake --preset "${preset:-release}" >&2
     say "Building${*:+ $*}"

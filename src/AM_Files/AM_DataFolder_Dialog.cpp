@@ -20,6 +20,31 @@ std::optional<fs::path> checkChosenDataFolder(const fs::path& chosen, std::strin
     return isValidDataFolder(inside, product) ? std::optional(inside) : std::nullopt;
 }
 
+bool confirm(AM_Dialogs& dialogs, const std::string& title, const std::string& question) {
+    return dialogs.messageBox(title, question, AM_Dialogs::yes | AM_Dialogs::no,
+                              AM_Dialogs::Icon::none) == AM_Dialogs::yes;
+}
+
+void tellOfNewPath(AM_Dialogs& dialogs, const std::string& product, const fs::path& folder) {
+    dialogs.messageBox("Success",
+                       "Successfully updated the path of " + dataFolderName(product) + " to " +
+                           folder.string() + ". You might need to reload " + product +
+                           " or reopen the DAW project in order for the change to take effect.",
+                       AM_Dialogs::ok, AM_Dialogs::Icon::none);
+}
+
+void tellOfUnsetPath(AM_Dialogs& dialogs, const std::string& product, const fs::path& chosen,
+                     std::string_view supportAddress) {
+    AM_STD::trace(
+        "Could not update registry to change .data Path on Windows. This should be possible");
+    dialogs.messageBox(
+        product + " Error",
+        "Path " + chosen.string() +
+            " seems to be valid but could not be set. Reinstall or check out the FAQ section on " +
+            std::string(supportAddress) + " to solve this issue.",
+        AM_Dialogs::ok, AM_Dialogs::Icon::error);
+}
+
 }  // namespace
 
 void AM_Dialogs::setProvider(AM_Dialogs* provider) {
@@ -32,54 +57,28 @@ AM_Dialogs* AM_Dialogs::provider() {
 
 bool askForDataFolder(const ProductNames& names, std::string_view supportAddress) {
     AM_Dialogs* dialogs = AM_Dialogs::provider();
-    if (!dialogs)
-        return false;
     const std::string folderName = dataFolderName(names.product);
-    const std::string errorCaption = names.product + " Error";
-    constexpr int yesOrNo = AM_Dialogs::yes | AM_Dialogs::no;
-
-    if (dialogs->messageBox(
-            folderName + " missing",
-            "Couldn't find " + folderName + ". Do you want to manually search for the folder?",
-            yesOrNo, AM_Dialogs::Icon::none) != AM_Dialogs::yes)
+    if (!dialogs || !confirm(*dialogs, folderName + " missing",
+                             "Couldn't find " + folderName +
+                                 ". Do you want to manually search for the folder?"))
         return false;
-    std::optional<fs::path> start = getPluginFilePath();
-    if (start)
-        start = start->parent_path();
+    std::optional<fs::path> chosen = getPluginFilePath();
+    if (chosen)
+        chosen = chosen->parent_path();
 
-    for (;;) {
-        const auto chosen = dialogs->selectFolder("Select " + folderName, start);
-        if (!chosen)
-            return false;
-        start = chosen;
-        const auto accepted = checkChosenDataFolder(*chosen, names.product);
-        if (!accepted) {
-            if (dialogs->messageBox(errorCaption,
-                                    "Path " + chosen->string() +
-                                        " isn't a valid path. It doesn't contain " + folderName +
-                                        ". Do you want to select a different path?",
-                                    yesOrNo, AM_Dialogs::Icon::none) != AM_Dialogs::yes)
-                return false;
-            continue;
+    while ((chosen = dialogs->selectFolder("Select " + folderName, chosen))) {
+        if (const auto accepted = checkChosenDataFolder(*chosen, names.product)) {
+            const bool isSet = writeDataPathToRegistry(names.product, *accepted);
+            if (isSet)
+                tellOfNewPath(*dialogs, names.product, *accepted);
+            else
+                tellOfUnsetPath(*dialogs, names.product, *chosen, supportAddress);
+            return isSet;
         }
-        if (writeDataPathToRegistry(names.product, *accepted)) {
-            dialogs->messageBox("Success",
-                                "Successfully updated the path of " + folderName + " to " +
-                                    accepted->string() + ". You might need to reload " +
-                                    names.product +
-                                    " or reopen the DAW project in order for the change to take "
-                                    "effect.",
-                                AM_Dialogs::ok, AM_Dialogs::Icon::none);
-            return true;
-        }
-        AM_STD::trace(
-            "Could not update registry to change .data Path on Windows. This should be possible");
-        dialogs->messageBox(errorCaption,
-                            "Path " + chosen->string() +
-                                " seems to be valid but could not be set. Reinstall or check out "
-                                "the FAQ section on " +
-                                std::string(supportAddress) + " to solve this issue.",
-                            AM_Dialogs::ok, AM_Dialogs::Icon::error);
-        return false;
+        if (!confirm(*dialogs, names.product + " Error",
+                     "Path " + chosen->string() + " isn't a valid path. It doesn't contain " +
+                         folderName + ". Do you want to select a different path?"))
+            break;
     }
+    return false;
 }

@@ -1,6 +1,7 @@
 #include "AM_Files/AM_DataFolder_Search.h"
 
 #include "AM_Files/AM_DataFolder.h"
+#include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
 #include "Platform/AM_Platform.h"
@@ -107,8 +108,7 @@ std::string dataFolderName(std::string_view product) {
 
 bool isValidDataFolder(const fs::path& folder, std::string_view product) {
     std::error_code error;
-    const fs::path name =
-        folder.has_filename() ? folder.filename() : folder.parent_path().filename();
+    const fs::path name = AM_FilesystemSupport::withoutTrailingSeparator(folder).filename();
     return fs::is_directory(folder, error) && name == dataFolderName(product) &&
            fs::exists(folder / "Data", error);
 }

@@ -1,6 +1,7 @@
 // What folder and zip archives share, and which of them a path needs.
 #include "AM_Files/AM_FileArchive.h"
 
+#include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
 
@@ -115,7 +116,7 @@ std::optional<std::uint32_t> checksumOf(const path& file) {
 
 bool Reader::extractFile(const path& name, const path& destination) {
     std::error_code error;
-    if (fs::exists(fs::symlink_status(destination, error))) {
+    if (AM_FilesystemSupport::isPresent(destination)) {
         lastError_ = fmt::format("Destination file '{}' already exists.", destination.string());
         return false;
     }

@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <memory>
 #include <nlohmann/json_fwd.hpp>
 #include <optional>
@@ -225,6 +226,8 @@ std::optional<nlohmann::json> readReceipt(std::string_view maker, std::string_vi
 bool writeReceipt(std::string_view maker, std::string_view product, std::string_view name,
                   const nlohmann::json& receipt);
 
+using Checksums = std::map<std::string, std::uint32_t>;  // CRC-32 by the entries' names
+
 struct InstallReceipt {
     std::string manufacturer;
     std::string mainProduct;
@@ -234,6 +237,8 @@ struct InstallReceipt {
     std::int32_t revision = 0;
     std::int64_t started = 0;  // seconds since 1970-01-01 UTC
     std::int64_t finished = 0;
+    Checksums checksums =
+        {};  // of the files as the title has brought them, also in earlier revisions
 };
 bool writeInstallReceipt(const InstallReceipt& receipt);
 

@@ -1,5 +1,6 @@
 // A folder tree read as an archive.
 #include "AM_Files/AM_FileArchive.h"
+#include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_STD/AM_TraceFormat.h"
 
 namespace AM_FileArchive::DIR {
@@ -8,7 +9,7 @@ namespace fs = std::filesystem;
 
 bool Reader::open(const path& archive, bool includeRoot, const Filter& filter) {
     beginListing(archive);
-    const path folder = archive.has_filename() ? archive : archive.parent_path();
+    const path folder = AM_FilesystemSupport::withoutTrailingSeparator(archive);
     root_ = includeRoot ? folder.parent_path() : folder;
     if (includeRoot)
         addEntry({.name = folder.filename(), .isFolder = true});

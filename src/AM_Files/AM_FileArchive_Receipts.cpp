@@ -52,7 +52,8 @@ bool writeInstallReceipt(const InstallReceipt& receipt) {
                       {"sub_product", receipt.subProduct},
                       {"title", receipt.title},
                       {"min_product_version", receipt.minimumProductVersion},
-                      {"revision", receipt.revision}};
+                      {"revision", receipt.revision},
+                      {"checksums", receipt.checksums}};
     return writeReceipt(receipt.manufacturer, receipt.mainProduct, receipt.title, object);
 }
 

@@ -1,5 +1,6 @@
 // Unpacks a whole archive at once, without progress or questions.
 #include "AM_Files/AM_FileArchive.h"
+#include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_STD/AM_TraceFormat.h"
 
 #include <algorithm>
@@ -34,7 +35,7 @@ bool unpackEntry(Reader& reader, const Entry& entry, const path& target) {
 
 bool unpackSynced(const path& archive, const path& destination) {
     std::error_code error;
-    if (std::filesystem::exists(std::filesystem::symlink_status(destination, error)))
+    if (AM_FilesystemSupport::isPresent(destination))
         return failUnpacking("pack failed, destination '{}' already exists.", destination);
     const std::unique_ptr<Reader> reader = createReader(archive);
     if (!reader)

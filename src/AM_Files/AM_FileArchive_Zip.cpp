@@ -1,14 +1,16 @@
 // Zip files read and written through libzip.
 #include "AM_Files/AM_FileArchive.h"
+#include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_Files/LibZip.h"
 #include "AM_STD/AM_TraceFormat.h"
 
 #include <algorithm>
 #include <exception>
-#include <zip.h>
 
 namespace AM_FileArchive::ZIP {
 
 namespace fs = std::filesystem;
+using AM_FilesystemSupport::withForwardSlashes;
 
 namespace {
 
@@ -20,28 +22,28 @@ void tellProgress(zip_t*, double progress, void* listener) {
 }
 
 zip_t* openZip(const path& file, int flags) {
+    if (!libZip().isComplete()) {
+        AM_STD::traceFormat("ERROR: Could not open archive {} - {} is not installed", file,
+                            LIBZIP_FILE);
+        return nullptr;
+    }
     zip_error_t error;
-    zip_error_init(&error);
+    libZip().error_init(&error);
     zip_t* archive = nullptr;
-    zip_source_t* source = zip_source_file_create(file.c_str(), 0, -1, &error);
+    zip_source_t* source = libZip().source_file_create(file.c_str(), 0, -1, &error);
     if (!source) {
         AM_STD::traceFormat("ERROR: Could not open archive-file {} - {}", file,
-                            zip_error_strerror(&error));
+                            libZip().error_strerror(&error));
     } else {
-        archive = zip_open_from_source(source, flags, &error);
+        archive = libZip().open_from_source(source, flags, &error);
         if (!archive) {
             AM_STD::traceFormat("ERROR: Could not open archive {} - {}", file,
-                                zip_error_strerror(&error));
-            zip_source_free(source);
+                                libZip().error_strerror(&error));
+            libZip().source_free(source);
         }
     }
-    zip_error_fini(&error);
+    libZip().error_fini(&error);
     return archive;
-}
-
-std::string withForwardSlashes(std::string name) {
-    std::replace(name.begin(), name.end(), '\\', '/');
-    return name;
 }
 
 // An entry's name must not lead out of the folder that it is unpacked to.
@@ -54,7 +56,7 @@ bool staysInside(const path& name) {
 
 Reader::~Reader() {
     if (archive_ && !close())
-        zip_discard(archive_);
+        libZip().discard(archive_);
 }
 
 bool Reader::open(const path& archive, bool /*includeRoot*/, const Filter& filter) {
@@ -62,15 +64,16 @@ bool Reader::open(const path& archive, bool /*includeRoot*/, const Filter& filte
     if (!opened)
         return false;
     if (archive_)
-        zip_discard(archive_);
+        libZip().discard(archive_);
     archive_ = opened;
     beginListing(archive);
     indices_.clear();
-    const zip_int64_t count = zip_get_num_entries(archive_, ZIP_FL_UNCHANGED);
+    const zip_int64_t count = libZip().get_num_entries(archive_, ZIP_FL_UNCHANGED);
     for (zip_int64_t i = 0; i < count; ++i) {
         const auto index = static_cast<zip_uint64_t>(i);
         zip_stat_t status;
-        if (zip_stat_index(archive_, index, 0, &status) != 0 || !(status.valid & ZIP_STAT_NAME))
+        if (libZip().stat_index(archive_, index, 0, &status) != 0 ||
+            !(status.valid & ZIP_STAT_NAME))
             continue;
         if (filter && filter(path(status.name)))
             continue;
@@ -94,7 +97,7 @@ bool Reader::open(const path& archive, bool /*includeRoot*/, const Filter& filte
 bool Reader::close() {
     if (!archive_)
         return false;
-    if (zip_close(archive_) != 0) {
+    if (libZip().close(archive_) != 0) {
         AM_STD::printFormat(report_, "ERROR: Can't close zip archive `{}'", path_);
         return false;
     }
@@ -125,7 +128,7 @@ bool Reader::readBlocks(const path& name, const BlockSink& sink) {
     if (!entry || !archive_)
         return false;
     const std::uint64_t index = indices_[static_cast<std::size_t>(entry - getEntries().data())];
-    zip_file_t* file = zip_fopen_index(archive_, index, 0);
+    zip_file_t* file = libZip().fopen_index(archive_, index, 0);
     if (!file) {
         AM_STD::printFormat(report_, "ERROR: Can't open file {} in zip archive `{}'", name, path_);
         return false;
@@ -134,13 +137,13 @@ bool Reader::readBlocks(const path& name, const BlockSink& sink) {
     char block[32768];
     zip_int64_t count = 0;
     std::uint64_t length = 0;
-    while ((count = zip_fread(file, block, sizeof(block))) > 0) {
+    while ((count = libZip().fread(file, block, sizeof(block))) > 0) {
         length += static_cast<std::uint64_t>(count);
         if (length > entry->size || !sink({block, static_cast<std::size_t>(count)}))
             break;
     }
     const bool isWhole = count == 0 && length == entry->size;
-    const int closing = zip_fclose(file);
+    const int closing = libZip().fclose(file);
     if (!isWhole) {
         AM_STD::printFormat(report_,
                             "ERROR: while loading file {} in zip archive `{}'. Decompressed lenght "
@@ -150,17 +153,17 @@ bool Reader::readBlocks(const path& name, const BlockSink& sink) {
     }
     if (closing != 0) {
         zip_error_t error;
-        zip_error_init_with_code(&error, closing);
+        libZip().error_init_with_code(&error, closing);
         AM_STD::printFormat(report_, "ERROR: while closing file {} in zip archive `{}': {}.", name,
-                            path_, zip_error_strerror(&error));
-        zip_error_fini(&error);
+                            path_, libZip().error_strerror(&error));
+        libZip().error_fini(&error);
     }
     return true;
 }
 
 Writer::~Writer() {
     if (archive_ && !close())
-        zip_discard(archive_);
+        libZip().discard(archive_);
 }
 
 bool Writer::create(const path& archive) {
@@ -168,8 +171,7 @@ bool Writer::create(const path& archive) {
         AM_STD::printFormat(report_, "ERROR: Zip archive already open at {}.", path_);
         return false;
     }
-    std::error_code error;
-    if (fs::exists(fs::symlink_status(archive, error))) {
+    if (AM_FilesystemSupport::isPresent(archive)) {
         AM_STD::printFormat(report_, "ERROR: Archive {} already exists.", archive);
         return false;
     }
@@ -186,10 +188,10 @@ bool Writer::close() {
     if (!archive_)
         return false;
     if (progressListener_)
-        zip_register_progress_callback_with_state(archive_, progressStep, tellProgress, nullptr,
-                                                  &progressListener_);
+        libZip().register_progress_callback_with_state(archive_, progressStep, tellProgress,
+                                                       nullptr, &progressListener_);
     // libzip writes beside the archive and renames.
-    if (zip_close(archive_) != 0) {
+    if (libZip().close(archive_) != 0) {
         AM_STD::printFormat(report_, "ERROR: Can't close zip archive `{}'", path_);
         return false;
     }
@@ -215,7 +217,7 @@ bool Writer::commit() {
 bool Writer::addFile(const path& name, const path& source, bool overwrite) {
     std::error_code error;
     zip_source_t* content = archive_ && fs::is_regular_file(source, error)
-                                ? zip_source_file(archive_, source.c_str(), 0, -1)
+                                ? libZip().source_file(archive_, source.c_str(), 0, -1)
                                 : nullptr;
     if (!content) {
         AM_STD::traceFormat("ERROR: Could not add file {} to archive, could not load file {}.",
@@ -239,11 +241,11 @@ bool Writer::addBytes(const path& name, std::vector<char> bytes, bool overwrite)
 bool Writer::addBuffer(const path& name, const void* data, std::size_t size, bool overwrite) {
     if (!archive_)
         return false;
-    zip_source_t* source = zip_source_buffer(archive_, data, size, 0);
+    zip_source_t* source = libZip().source_buffer(archive_, data, size, 0);
     if (!source) {
         AM_STD::traceFormat(
             "ERROR: Could not add file {} to archive, zip_source_buffer failed. - {}.", name,
-            zip_strerror(archive_));
+            libZip().strerror(archive_));
         return false;
     }
     return addSource(name, source, overwrite);
@@ -252,25 +254,26 @@ bool Writer::addBuffer(const path& name, const void* data, std::size_t size, boo
 bool Writer::addSource(const path& name, zip_source_t* source, bool overwrite) {
     const zip_flags_t flags = ZIP_FL_ENC_UTF_8 | (overwrite ? ZIP_FL_OVERWRITE : 0u);
     const zip_int64_t index =
-        zip_file_add(archive_, withForwardSlashes(name.string()).c_str(), source, flags);
+        libZip().file_add(archive_, withForwardSlashes(name.string()).c_str(), source, flags);
     if (index < 0) {
         AM_STD::traceFormat("ERROR: Could not add file {} to archive, zip_file_add failed - {}.",
-                            name, zip_strerror(archive_));
-        zip_source_free(source);
+                            name, libZip().strerror(archive_));
+        libZip().source_free(source);
         return false;
     }
-    zip_set_file_compression(archive_, static_cast<zip_uint64_t>(index), ZIP_CM_DEFLATE,
-                             compressionLevel);
+    libZip().set_file_compression(archive_, static_cast<zip_uint64_t>(index), ZIP_CM_DEFLATE,
+                                  compressionLevel);
     return true;
 }
 
 bool Writer::addDirectory(const path& name) {
     if (!archive_)
         return false;
-    if (zip_dir_add(archive_, withForwardSlashes(name.string()).c_str(), ZIP_FL_ENC_UTF_8) < 0) {
+    if (libZip().dir_add(archive_, withForwardSlashes(name.string()).c_str(), ZIP_FL_ENC_UTF_8) <
+        0) {
         AM_STD::traceFormat(
             "ERROR: Could not add directory {} to archive, zip_dir_add failed - {}.", name,
-            zip_strerror(archive_));
+            libZip().strerror(archive_));
         return false;
     }
     return true;

@@ -12,6 +12,25 @@ namespace AM_FilesystemSupport {
 namespace fs = std::filesystem;
 using AM_STD::traceFormat;
 
+bool isPresent(const path& item) {
+    std::error_code ignored;
+    return fs::exists(fs::symlink_status(item, ignored));
+}
+
+bool isDirectory(const path& item) {
+    std::error_code ignored;
+    return fs::is_directory(item, ignored);
+}
+
+path withoutTrailingSeparator(const path& item) {
+    return item.has_filename() ? item : item.parent_path();
+}
+
+std::string withForwardSlashes(std::string name) {
+    std::ranges::replace(name, '\\', '/');
+    return name;
+}
+
 LinkResolution resolveLink(const path& link) {
     std::error_code error;
     LinkResolution result;
@@ -63,7 +82,7 @@ void copyTree(const path& source, const path& destination) {
 
 bool copyDirectory(const path& source, const path& destination) {
     std::error_code error;
-    if (!fs::exists(source, error) || fs::exists(fs::symlink_status(destination, error)))
+    if (!fs::exists(source, error) || isPresent(destination))
         return false;
     try {
         if (fs::is_directory(source))
@@ -161,7 +180,7 @@ bool moveToTrash(const path& item) {
 
 bool reveal(const path& item) {
     std::error_code error;
-    if (!fs::exists(fs::symlink_status(item, error))) {
+    if (!isPresent(item)) {
         traceFormat("ERROR revealing file or folder '{}': could not create item id list.", item);
         return false;
     }

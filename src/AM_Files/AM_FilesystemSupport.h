@@ -12,6 +12,15 @@ namespace AM_FilesystemSupport {
 
 using path = std::filesystem::path;
 
+// Something has that name, if only a link that leads nowhere.
+bool isPresent(const path& item);
+// Links are followed.
+bool isDirectory(const path& item);
+
+path withoutTrailingSeparator(const path& item);
+// Either separator may part a name in an archive, skin or script, which travel between systems.
+std::string withForwardSlashes(std::string name);
+
 struct LinkResolution {
     std::optional<path> target;
     bool isLink = false;

@@ -1,6 +1,7 @@
 // The order in which people expect names: numbers by value, letter case and accents last.
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/AM_NaturalSortKey.h"
+#include "AM_STD/AM_Characters.h"
 
 #include <algorithm>
 #include <utf8proc.h>
@@ -46,10 +47,6 @@ private:
     std::wstring_view text_;
 };
 
-bool isDigit(char32_t character) {
-    return character >= '0' && character <= '9';
-}
-
 char32_t lowerCase(char32_t character) {
     if (character < 0x80)
         return character >= 'A' && character <= 'Z' ? character + ('a' - 'A') : character;
@@ -85,14 +82,14 @@ int compareNumbers(Reader& a, Reader& b, char32_t& digitA, char32_t& digitB, boo
     while (hasB && digitB == '0')
         advance(b, digitB, hasB);
     int difference = 0;
-    while (hasA && hasB && isDigit(digitA) && isDigit(digitB)) {
+    while (hasA && hasB && AM_STD::isDigit(digitA) && AM_STD::isDigit(digitB)) {
         if (difference == 0)
             difference = order(digitA, digitB);
         advance(a, digitA, hasA);
         advance(b, digitB, hasB);
     }
-    const bool longerA = hasA && isDigit(digitA);
-    const bool longerB = hasB && isDigit(digitB);
+    const bool longerA = hasA && AM_STD::isDigit(digitA);
+    const bool longerB = hasB && AM_STD::isDigit(digitB);
     return longerA != longerB ? (longerA ? 1 : -1) : difference;
 }
 
@@ -104,7 +101,7 @@ int compare(Reader a, Reader b) {
     char32_t characterA = hasA ? a.next() : 0;
     char32_t characterB = hasB ? b.next() : 0;
     while (hasA && hasB) {
-        if (isDigit(characterA) && isDigit(characterB)) {
+        if (AM_STD::isDigit(characterA) && AM_STD::isDigit(characterB)) {
             if (const int difference = compareNumbers(a, b, characterA, characterB, hasA, hasB))
                 return difference;
             continue;
@@ -135,7 +132,8 @@ void appendToSortKey(std::string& key, char32_t character) {
 
 }  // namespace
 
-// A number is written as "0", the count of its digits, and those. Accents follow behind a zero byte.
+// A number is written as "0", the count of its digits, and those. Accents follow behind a zero
+// byte.
 std::string naturalSortKey(std::string_view name) {
     constexpr std::string_view digits = "0123456789";
     std::string key;

@@ -1,6 +1,7 @@
 // Wide text, lists of texts and file names.
 #include "AM_Files/AM_String.h"
 
+#include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_STD/AM_Format.h"
 #include "AM_STD/AM_TraceFormat.h"
 
@@ -42,8 +43,7 @@ void copyText(std::string_view text, char* field, std::size_t size) {
 
 bool stripExtension(std::string& name, std::string_view extensions) {
     while (!extensions.empty()) {
-        const std::string_view extension = extensions.substr(0, extensions.find(','));
-        extensions.remove_prefix(std::min(extension.size() + 1, extensions.size()));
+        const std::string_view extension = takePart(extensions, ",");
         if (name.size() > extension.size() && name.ends_with(extension) &&
             name[name.size() - extension.size() - 1] == '.') {
             name.resize(name.size() - extension.size() - 1);
@@ -56,14 +56,6 @@ bool stripExtension(std::string& name, std::string_view extensions) {
 std::int32_t findSubstring(std::string_view needle, std::string_view text) {
     const std::size_t position = needle.empty() ? text.npos : text.find(needle);
     return position == text.npos ? -1 : static_cast<std::int32_t>(position);
-}
-
-std::string_view trim(std::string_view text) {
-    constexpr std::string_view space = " \t\r\n";
-    const std::size_t first = text.find_first_not_of(space);
-    if (first == text.npos)
-        return {};
-    return text.substr(first, text.find_last_not_of(space) - first + 1);
 }
 
 std::vector<std::string> trimAll(const std::vector<std::string>& texts, bool dropEmpty) {
@@ -113,11 +105,6 @@ std::string abbreviateMiddle(std::string_view text, int n) {
 namespace {
 
 constexpr std::string_view forbiddenCharacters = "\"%*/:<=>?\\|";
-
-bool isTaken(const fs::path& path) {
-    std::error_code error;
-    return fs::exists(fs::symlink_status(path, error));
-}
 
 // A name such as "Pad 007": its text, the number it is counted up from, and the digits to keep.
 struct CountedName {
@@ -184,7 +171,7 @@ fs::path incrementNameCount(const fs::path& folder, std::string_view name,
             counted.base = std::string(cutAtCharacter(counted.base, counted.base.size() - excess));
         }
         fs::path candidate = folder / (counted.base + ending);
-        if (!isTaken(candidate))
+        if (!AM_FilesystemSupport::isPresent(candidate))
             return candidate;
     }
 }
@@ -194,7 +181,7 @@ std::optional<fs::path> uniquePath(const fs::path& folder, std::string_view name
     constexpr int mostTries = 10'000;
     try {
         fs::path candidate = folder / name;
-        for (int number = 1; isTaken(candidate); ++number) {
+        for (int number = 1; AM_FilesystemSupport::isPresent(candidate); ++number) {
             if (number == mostTries - 1)
                 throw std::overflow_error(fmt::format("too many files '{}'", candidate.string()));
             candidate = folder / generator(number);

@@ -1,6 +1,8 @@
 // Wide text, UTF-8, lists of texts, and the rules for file names.
 #pragma once
 
+#include "AM_STD/AM_Characters.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <filesystem>
@@ -82,13 +84,6 @@ inline constexpr std::string_view bankExtensions = "vstpreset,fxp,fxb,qpf";
 // The index of the first occurrence, -1 when there is none or the needle is empty.
 std::int32_t findSubstring(std::string_view needle, std::string_view text);
 
-constexpr char toUpper(char character) {
-    return character >= 'a' && character <= 'z' ? static_cast<char>(character - 'a' + 'A')
-                                                : character;
-}
-
-// Without blanks, tabs and line ends at either end.
-std::string_view trim(std::string_view text);
 std::vector<std::string> trimAll(const std::vector<std::string>& texts, bool dropEmpty);
 
 // Splits at every separator that no odd run of backslashes precedes; empty parts are left out and

@@ -30,23 +30,6 @@ public:
         return text ? *text : std::string();
     }
 
-    // These throw std::bad_any_cast when the key is missing or holds another type.
-    std::uint32_t getUserDataUInt(std::string_view key) const {
-        return require<std::uint32_t>(key);
-    }
-    std::int32_t getUserDataInt(std::string_view key) const { return require<std::int32_t>(key); }
-    std::vector<std::string> getUserDataList(std::string_view key) const {
-        return require<std::vector<std::string>>(key);
-    }
-
 private:
-    template <typename T>
-    T require(std::string_view key) const {
-        const T* value = getUserData<T>(key);
-        if (!value)
-            throw std::bad_any_cast();
-        return *value;
-    }
-
     std::map<std::string, std::any, std::less<>> userData_;
 };

@@ -59,7 +59,7 @@ std::vector<Row> mapAll(std::string_view maker, std::string_view product,
                         const std::vector<std::string>& subProducts) {
     std::vector<Row> rows;
     rows.reserve(std::size(contentFolderTable) * subProducts.size());
-    for (const ContentFolder& content : contentFolderTable)
+    for (const ContentFolder& content : contentFolders())
         for (const std::string& subProduct : subProducts)
             mapSubDirectory(rows, content, maker, product, subProduct);
     return rows;

@@ -1,6 +1,7 @@
 // Expands the conversions of the framework's format dialect.
 #include "AM_STD/AM_Format.h"
 
+#include "AM_STD/AM_NoteNames.h"
 #include "AM_STD/AM_Trace.h"
 
 #include <algorithm>
@@ -237,13 +238,11 @@ private:
     }
 
     void writeNote(std::string_view nameBelowZero) {
-        static constexpr std::string_view names[] = {"C",  "C#", "D",  "D#", "E",  "F",
-                                                     "F#", "G",  "G#", "A",  "A#", "B"};
         const Argument* argument = next("Error in getNextInt");
         if (!argument)
             return;
         const std::int64_t note = argument->integer();
-        sink_.write(note < 0 ? nameBelowZero : names[note % 12]);
+        sink_.write(note < 0 ? nameBelowZero : noteNames[note % 12]);
         sink_.write(note < 0 ? ItoA(-1) : ItoA(note / 12));
     }
 

@@ -91,6 +91,8 @@ int SScanf(std::string_view text, std::string_view format, Targets&&... targets)
 // Reads one decimal number with '.' or ',' at the start of the text; returns the count of
 // characters it took. The target becomes 0 when there is no number.
 int scanFloat(std::string_view text, float& target);
+// The same behind leading blanks; 0 also for a number that is too large.
+float readFiniteNumber(std::string_view text);
 
 // A place in a text that is read line by line.
 struct TextCursor {

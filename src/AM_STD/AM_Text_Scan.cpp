@@ -1,4 +1,5 @@
 // Reads values back out of a text by a format.
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 
@@ -10,10 +11,6 @@ namespace AM_STD {
 
 namespace {
 
-bool isDigit(char character) {
-    return character >= '0' && character <= '9';
-}
-
 int hexadecimalDigit(char character) {
     if (isDigit(character))
         return character - '0';
@@ -22,10 +19,6 @@ int hexadecimalDigit(char character) {
     if (character >= 'A' && character <= 'F')
         return character - 'A' + 10;
     return -1;
-}
-
-void skipBlanks(std::string_view& text) {
-    text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
 }
 
 void store(const ScanTarget& target, std::uint32_t value) {
@@ -70,11 +63,45 @@ void scanWord(std::string_view& text, std::string_view formatAfter, const ScanTa
     }
 }
 
+void scanValue(std::string_view& text, char conversion, std::string_view formatAfter,
+               const ScanTarget& target) {
+    switch (conversion) {
+        case 'd':
+            scanDecimal(text, true, target);
+            break;
+        case 'u':
+            scanDecimal(text, false, target);
+            break;
+        case 'x':
+        case 'X':
+            scanHexadecimal(text, target);
+            break;
+        case 'f': {
+            float value = 0.0f;
+            text.remove_prefix(static_cast<std::size_t>(scanFloat(text, value)));
+            if (target.kind() == ScanTarget::Kind::real)
+                *static_cast<float*>(target.address()) = value;
+            break;
+        }
+        case 'c':
+            if (target.kind() == ScanTarget::Kind::character && !text.empty())
+                *static_cast<char*>(target.address()) = text[0];
+            break;
+        case 's':
+            scanWord(text, formatAfter, target);
+            break;
+        default:
+            trace("percent-S not supported in SScanf!");
+            scanWord(text, formatAfter, nullptr);
+            break;
+    }
+}
+
 }  // namespace
 
 int scanText(std::string_view text, std::string_view format, std::span<const ScanTarget> targets) {
-    skipBlanks(format);
-    skipBlanks(text);
+    format = skipBlanks(format);
+    text = skipBlanks(text);
     int found = 0;
     while (!format.empty() && !text.empty()) {
         if (format[0] != '%') {
@@ -86,7 +113,7 @@ int scanText(std::string_view text, std::string_view format, std::span<const Sca
             return found;
         const char conversion = format[1];
         format.remove_prefix(2);
-        skipBlanks(text);
+        text = skipBlanks(text);
         if (std::string_view("duxXfcsS").find(conversion) == std::string_view::npos)
             continue;
         if (targets.empty())
@@ -96,36 +123,7 @@ int scanText(std::string_view text, std::string_view format, std::span<const Sca
         if (target.kind() == ScanTarget::Kind::none)
             continue;
         ++found;
-        switch (conversion) {
-            case 'd':
-                scanDecimal(text, true, target);
-                break;
-            case 'u':
-                scanDecimal(text, false, target);
-                break;
-            case 'x':
-            case 'X':
-                scanHexadecimal(text, target);
-                break;
-            case 'f': {
-                float value = 0.0f;
-                text.remove_prefix(static_cast<std::size_t>(scanFloat(text, value)));
-                if (target.kind() == ScanTarget::Kind::real)
-                    *static_cast<float*>(target.address()) = value;
-                break;
-            }
-            case 'c':
-                if (target.kind() == ScanTarget::Kind::character && !text.empty())
-                    *static_cast<char*>(target.address()) = text[0];
-                break;
-            case 's':
-                scanWord(text, format, target);
-                break;
-            default:
-                trace("percent-S not supported in SScanf!");
-                scanWord(text, format, nullptr);
-                break;
-        }
+        scanValue(text, conversion, format, target);
     }
     return found;
 }
@@ -171,6 +169,12 @@ int scanFloat(std::string_view text, float& target) {
     }
     target = static_cast<float>(isNegative ? -value : value);
     return static_cast<int>(position);
+}
+
+float readFiniteNumber(std::string_view text) {
+    float number = 0.0f;
+    scanFloat(skipBlanks(text), number);
+    return std::isfinite(number) ? number : 0.0f;
 }
 
 }  // namespace AM_STD

@@ -1,6 +1,7 @@
 #include "AM_VST3/AM_VST3_Compatibility.h"
 
 #include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_VST3/AM_VST3_Stream.h"
@@ -33,10 +34,7 @@ std::string uidToHexText(const std::array<uint8_t, 16>& id) {
 }
 
 std::string describe(const PluginDefinition& definition) {
-    std::string name = definition.name;
-    std::ranges::transform(name, name.begin(), [](unsigned char each) {
-        return static_cast<char>(std::tolower(each));
-    });
+    const std::string name = AM_STD::inLowerCase(definition.name);
     return AM_STD::toText(
         "   {\n"
         "      \"New\": \"%s\",\n"

@@ -70,7 +70,7 @@ Type findType(const ParamInfo& info) {
 // The controller draws a lamp for switches that just go on and off.
 bool isOnOff(ValueNames names) {
     const auto is = [](const ValueName& name, std::string_view text) {
-        return std::ranges::equal(std::string_view(name.text), text, {}, AM_STD::toUpper);
+        return AM_STD::equalsIgnoringCase(name.text, text);
     };
     return names.size() != 2 || (is(names[0], "OFF") && is(names[1], "ON")) ||
            (is(names[0], "DISABLED") && is(names[1], "ENABLED"));

@@ -26,7 +26,7 @@ std::string askHostName(FUnknown* context) {
 
 // Cubase alone, whose later versions add a number to the name.
 bool isCubase(std::string name) {
-    std::ranges::transform(name, name.begin(), AM_STD::toUpper);
+    name = AM_STD::inUpperCase(name);
     return std::string_view("CUBASE").find(name) != std::string_view::npos;
 }
 
@@ -129,8 +129,11 @@ tresult PLUGIN_API AM_VST3_Processor::setBusArrangements(Vst::SpeakerArrangement
         return kResultFalse;
     if (numOutputs == 2)
         return kResultTrue;
-    constexpr int32 mostChannels = 2;
-    if (!outputs || Vst::SpeakerArr::getChannelCount(outputs[0]) > mostChannels)
+    if (!outputs)
+        return kResultFalse;
+    const ProcessDescription& description = instance_->engine.getProcessDescription();
+    const auto channels = static_cast<uint32_t>(Vst::SpeakerArr::getChannelCount(outputs[0]));
+    if (channels > description.channelsPerBus || channels < description.minimumChannelsPerBus)
         return kResultFalse;
     static_cast<Vst::AudioBus&>(*audioOutputs[0]).setArrangement(outputs[0]);
     return kResultTrue;

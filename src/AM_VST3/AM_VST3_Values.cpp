@@ -86,7 +86,7 @@ void AM_VST3_Values::receive(Steinberg::Vst::IParameterChanges& changes) {
             programHeard_.store(now, std::memory_order_relaxed);
             chooseProgram(toMidiValue(value));
         } else if (id == ParameterId::bypass) {
-            engine_.setHardBypass(value > 0.5);
+            engine_.setHostBypass(value > 0.5);
         } else {
             AM_STD::trace("VST3 got bad parameter %d", id);
         }

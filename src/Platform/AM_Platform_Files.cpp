@@ -1,5 +1,6 @@
 // Safe writing, access checks and volumes.
 #include "Platform/AM_Platform.h"
+#include "Platform/WriteAll.h"
 
 #include <atomic>
 #include <cerrno>
@@ -22,17 +23,6 @@ path linkEnd(path file) {
         file = *target;
     }
     return file;
-}
-
-bool writeAll(int descriptor, std::string_view bytes) {
-    while (!bytes.empty()) {
-        const ssize_t written = ::write(descriptor, bytes.data(), bytes.size());
-        if (written < 0 && errno != EINTR)
-            return false;
-        if (written > 0)
-            bytes.remove_prefix(static_cast<std::size_t>(written));
-    }
-    return true;
 }
 
 // A new file in the folder that nobody else has. The process number in its name keeps two hosts

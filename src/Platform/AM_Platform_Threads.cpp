@@ -1,5 +1,6 @@
 // Thread names and priority, the clock and the debugger.
 #include "Platform/AM_Platform.h"
+#include "Platform/WriteAll.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -56,13 +57,7 @@ bool isDebuggerAttached() {
 }
 
 void writeDebugOutput(std::string_view text) {
-    while (!text.empty()) {
-        const ssize_t written = ::write(STDERR_FILENO, text.data(), text.size());
-        if (written < 0 && errno != EINTR)
-            return;
-        if (written > 0)
-            text.remove_prefix(static_cast<std::size_t>(written));
-    }
+    writeAll(STDERR_FILENO, text);
 }
 
 }  // namespace AM_Platform

@@ -66,10 +66,8 @@ public:
     virtual void setCursor(AM_CursorShape shape) = 0;
     virtual void setCursor(const AM_CursorImage& image) = 0;
 
-    // A child or an inset hears keys only between these two; the second gives the focus back to the
-    // window that had it.
+    // A child or an inset hears keys only after this; the focus goes back when it closes.
     virtual void takeFocus() = 0;
-    virtual void releaseFocus() = 0;
 
     // Every mouse and key event of the screen comes to this window, in its coordinates, until it
     // lets go or another of our windows grabs. False when another program holds the pointer.

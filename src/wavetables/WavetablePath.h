@@ -1,20 +1,16 @@
 // The check of file names that scripts and presets give.
 #pragma once
 
+#include "AM_Files/AM_FilesystemSupport.h"
+
 #include <algorithm>
 #include <filesystem>
 #include <optional>
 #include <string>
 
-// Either separator may part the name, since scripts and presets travel between systems.
-inline std::filesystem::path toPortablePath(std::string name) {
-    std::ranges::replace(name, '\\', '/');
-    return name;
-}
-
 // Nothing for a name that is absolute or climbs out of the folder that it is joined to.
 inline std::optional<std::filesystem::path> toContainedPath(std::string name) {
-    const std::filesystem::path path = toPortablePath(std::move(name));
+    const std::filesystem::path path = AM_FilesystemSupport::withForwardSlashes(std::move(name));
     if (path.has_root_path() || std::find(path.begin(), path.end(), "..") != path.end())
         return std::nullopt;
     return path;

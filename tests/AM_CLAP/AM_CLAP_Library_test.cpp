@@ -1,5 +1,6 @@
 // The library as hosts find it: its factories, its instances, and what is left of them.
 #include "hosts/ClapHost.h"
+#include "support/TestFiles.h"
 
 #include <algorithm>
 #include <cstring>
@@ -16,11 +17,6 @@ namespace AM_CLAP_Library_test {
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::StartsWith;
-
-size_t countEntries(const char* folder) {
-    const std::filesystem::directory_iterator entries(folder);
-    return static_cast<size_t>(std::distance(begin(entries), end(entries)));
-}
 
 // Bytes in use; what malloc keeps for later doesn't count.
 size_t usedMemory() {

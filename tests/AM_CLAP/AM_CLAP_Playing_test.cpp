@@ -184,4 +184,40 @@ TEST_F(Playing, SoundsTheSameThroughTheHostsThreadPool) {
     EXPECT_GT(pooled->numPoolRequests(), 10);
 }
 
+TEST_F(Playing, TakesValuesWhileNoBlockRuns) {
+    const auto instance = library.create("com.Tolvane.Vantor-1");
+    const uint32_t cutoff = instance->findParameter("Cutoff");
+    Clap::ParameterEvent event{{sizeof(event), 0, Clap::coreEventSpace, Clap::ParameterValue, 0},
+                               cutoff,
+                               nullptr,
+                               -1,
+                               -1,
+                               -1,
+                               -1,
+                               12.0};
+    const Clap::InputEvents input{&event.header, [](const Clap::InputEvents*) { return 1u; },
+                                  [](const Clap::InputEvents* list, uint32_t) {
+                                      return static_cast<const Clap::EventHeader*>(list->context);
+                                  }};
+    instance->extension<Clap::ParameterExtension>(Clap::parametersId)
+        ->flush(instance->plugin(), &input, nullptr);
+    EXPECT_EQ(instance->parameterValue(cutoff), 12.0);
+}
+
+TEST_F(Playing, TellsItsLatencyAndPortAndMayRenderOffline) {
+    const auto instance = start("com.Tolvane.Vantor-5");
+    const Clap::Plugin* const plugin = instance->plugin();
+    EXPECT_EQ(instance->extension<Clap::LatencyExtension>(Clap::latencyId)->get(plugin), 16u);
+    const auto* const notes = instance->extension<Clap::NotePortsExtension>(Clap::notePortsId);
+    EXPECT_EQ(notes->count(plugin, true), 1u);
+    EXPECT_EQ(notes->count(plugin, false), 0u);
+
+    const auto* const mode = instance->extension<Clap::RenderExtension>(Clap::renderId);
+    EXPECT_FALSE(mode->hasHardRealtimeRequirement(plugin));
+    EXPECT_FALSE(mode->set(plugin, 7));
+    EXPECT_TRUE(mode->set(plugin, Clap::RenderOffline));
+    instance->noteOn(0, 60, 1.0);
+    EXPECT_GT(Measure::rms(render(*instance, 24000)), 0.005);
+}
+
 }  // namespace AM_CLAP_Playing_test

@@ -1,13 +1,16 @@
+// The search for the data folder, and the folders within it.
 #include "AM_Files/AM_DataFolder.h"
 
 #include "AM_Files/AM_Dialogs.h"
 #include "AM_Files/AM_InstallerExports.h"
 #include "Platform/AM_Platform.h"
 #include "support/TestFolder.h"
+#include "support/TraceText.h"
 
 #include <cstdlib>
 #include <fcntl.h>
 #include <fstream>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/file.h>
 #include <unistd.h>
@@ -162,6 +165,12 @@ TEST_F(DataFolder, InstallersCheckFoldersAndLinks) {
     fs::create_symlink(root_ / "home", root_ / "link");
     EXPECT_EQ(resolveShortcut((root_ / "link").wstring().c_str()), (root_ / "home").string());
     EXPECT_STREQ(resolveShortcut(nullptr), "");
+
+    TraceText trace;
+    Function1();
+    Function2(L"B\u00E4sse");
+    Function2(nullptr);
+    EXPECT_THAT(trace.take(), testing::ContainsRegex("HELLO WORLD!.*Log: B\xC3\xA4sse.*Log: NULL"));
 }
 
 }  // namespace AM_DataFolder_test

@@ -1,3 +1,4 @@
+// Folders and zips are written, read and unpacked, hostile ones too.
 #include "AM_Files/AM_FileArchive.h"
 
 #include "AM_Files/FolderMap.h"
@@ -215,9 +216,9 @@ TEST_F(FileArchive, DamagedZipsDoNoHarm) {
 TEST_F(FileArchive, ReadsAndChecksItsConfiguration) {
     AM_FileArchive::DIR::Reader reader;
     ASSERT_TRUE(reader.open(root_ / "Set", false, {}));
-    EXPECT_EQ(reader.getUserDataList("sub_product"), Strings{"Vantor-5"});
-    EXPECT_EQ(reader.getUserDataUInt("min_product_version"), 0x20800u);
-    EXPECT_EQ(reader.getUserDataInt("revision"), 7);
+    EXPECT_EQ(*reader.getUserData<Strings>("sub_product"), Strings{"Vantor-5"});
+    EXPECT_EQ(*reader.getUserData<std::uint32_t>("min_product_version"), 0x20800u);
+    EXPECT_EQ(*reader.getUserData<std::int32_t>("revision"), 7);
     EXPECT_EQ(AM_FileArchive::getTitle(reader), " Pads ");
 
     struct Case {

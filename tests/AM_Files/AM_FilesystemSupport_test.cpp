@@ -1,3 +1,4 @@
+// Trees are copied, moved and listed; links, permissions and views of files.
 #include "AM_Files/AM_FilesystemSupport.h"
 
 #include "AM_Files/AM_FileView.h"

@@ -1,3 +1,4 @@
+// UTF-8, lists of texts, file names and their natural order.
 #include "AM_Files/AM_String.h"
 
 #include "AM_Files/AM_FilesystemSupport.h"
@@ -125,7 +126,8 @@ TEST(NaturalOrder, SortsLikeAFileManager) {
 }
 
 TEST(NaturalOrder, SortKeysAgreeWithTheComparison) {
-    const std::string parts[] = {"", " ", "0", "07", "12", ":", "e", "E", "\u00e9", "\u00c8", "\xff"};
+    const std::string parts[] = {"",  " ", "0",      "07",     "12",  ":",
+                                 "e", "E", "\u00e9", "\u00c8", "\xff"};
     std::vector<std::pair<std::string, std::string>> names;
     for (const std::string& first : parts)
         for (const std::string& second : parts)
@@ -134,6 +136,15 @@ TEST(NaturalOrder, SortKeysAgreeWithTheComparison) {
     for (const auto& [a, keyOfA] : names)
         for (const auto& [b, keyOfB] : names)
             ASSERT_EQ(keyOfA <=> keyOfB, naturalCompare(a, b) <=> 0) << a << " and " << b;
+}
+
+TEST(WideText, IsBuiltFromBothKindsAndDescribedAsUtf8) {
+    AM_String text;
+    text.set("B\xC3\xA4sse");
+    text.append(L" und mehr", 4);
+    EXPECT_EQ(std::wstring_view(text), L"B\u00E4sse und");
+    EXPECT_EQ(text.describe(), "AM_String:B\xC3\xA4sse und");
+    EXPECT_ANY_THROW(text.append(nullptr, 1));
 }
 
 }  // namespace AM_String_test

@@ -1,3 +1,4 @@
+// Texts are printed, scanned, read by lines and escaped.
 #include "AM_STD/AM_Text.h"
 
 #include <gtest/gtest.h>

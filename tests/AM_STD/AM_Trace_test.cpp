@@ -1,3 +1,4 @@
+// What reaches the log file, and from which threads.
 #include "AM_STD/AM_Memory.h"
 #include "AM_STD/AM_TraceFormat.h"
 #include "Platform/AM_Platform.h"

@@ -220,4 +220,25 @@ TEST(Vst2, TellsControllersAboutKeys) {
     EXPECT_EQ(instance.call(Vst2::VendorSpecific, 0x4E490099, 0, &version), 0);
 }
 
+TEST(Vst2, NamesItsPinsAndAsksForMidi) {
+    const Vst2Instance stereo(getLibrary("Vantor-5"));
+    Vst2::PinProperties pin{};
+    ASSERT_EQ(stereo.call(Vst2::GetOutputProperties, 0, 0, &pin), 1);
+    EXPECT_STREQ(pin.label, "Vantor-5-Out1");
+    EXPECT_EQ(pin.flags, Vst2::IsActive | Vst2::IsStereo);
+    EXPECT_EQ(stereo.call(Vst2::GetOutputProperties, 2, 0, &pin), 0);
+    EXPECT_EQ(stereo.call(Vst2::GetInputProperties, 0, 0, &pin), 0);
+
+    const Vst2Instance modular(getLibrary("Vantor-1M"));
+    ASSERT_EQ(modular.call(Vst2::GetInputProperties, 7, 0, &pin), 1);
+    EXPECT_STREQ(pin.shortLabel, "Vantor7");
+    EXPECT_EQ(pin.flags, Vst2::IsActive);
+
+    const auto canDo = [&](std::string what) {
+        return stereo.call(Vst2::CanDo, 0, 0, what.data());
+    };
+    EXPECT_EQ(canDo("receiveVstMidiEvent"), 1);
+    EXPECT_EQ(canDo("offline"), 0);
+}
+
 }  // namespace AM_VST_test

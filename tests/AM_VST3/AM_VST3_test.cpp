@@ -5,9 +5,12 @@
 #include "AM_VST3/Vst3Lists.h"
 #include "AM_VST3/Vst3SdkGaps.h"
 #include "support/Measure.h"
+#include "support/ShippedData.h"
+#include "support/TestFolder.h"
 
 #include <algorithm>
 #include <chrono>
+#include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <map>
@@ -17,6 +20,7 @@
 #include <pluginterfaces/vst/ivstunits.h>
 #include <poll.h>
 #include <public.sdk/source/common/memorystream.h>
+#include <set>
 #include <string>
 #include <thread>
 #include <vector>
@@ -249,6 +253,69 @@ TEST_F(Vst3, ListsParametersControllersAndProgram) {
     EXPECT_EQ(info.id, 400001u);
     EXPECT_EQ(controller.getParameterInfo(count, info), kInvalidArgument);
     EXPECT_EQ(controller.getParameterInfo(-1, info), kInvalidArgument);
+}
+
+// No fixture: the library must not be loaded from its place in the build already.
+TEST(Vst3Titles, BeginWithTheModuleIfTheUserAsks) {
+    const std::string path = installInTestFolder(VANTOR_VST3);
+    const std::filesystem::path support = testFolder() / "Vantor-1.data/Support";
+    std::filesystem::create_directories(support);
+    std::ofstream(support / "com.Tolvane.Vantor-5.Preferences.txt")
+        << "V_PROPERTY name='Preference' id='0' "
+           "value='AudioPrefs:PrefixParamNamesWithModule:YES'\n";
+    const Vst3Library installed(path);
+    const Vst3Instance instance(installed, "Vantor-5");
+    std::set<std::string> titles;
+    Vst::ParameterInfo info;
+    for (int32 i = 0; instance.controller().getParameterInfo(i, info) == kResultOk; ++i)
+        EXPECT_TRUE(titles.insert(toText(info.title)).second) << toText(info.title);
+    EXPECT_TRUE(titles.contains("FEnv/Attack"));
+}
+
+TEST_F(Vst3, ListsItsProgramsAtTheRootUnit) {
+    const auto instance = create();
+    const auto units = instance->as<Vst::IUnitInfo>();
+    Vst::UnitInfo unit;
+    EXPECT_EQ(units->getUnitInfo(units->getUnitCount() - 1, unit), kResultOk);
+    EXPECT_EQ(units->getUnitInfo(units->getUnitCount(), unit), kInvalidArgument);
+    ASSERT_EQ(units->getUnitInfo(units->getSelectedUnit(), unit), kResultOk);
+    EXPECT_EQ(toText(unit.name), "Root");
+
+    Vst::ProgramListInfo list;
+    ASSERT_EQ(units->getProgramListCount(), 1);
+    ASSERT_EQ(units->getProgramListInfo(0, list), kResultOk);
+    EXPECT_EQ(list.id, unit.programListId);
+    Vst::String128 name;
+    ASSERT_EQ(units->getProgramName(list.id, list.programCount - 1, name), kResultOk);
+    EXPECT_EQ(toText(name), "Program 127");
+    EXPECT_EQ(units->getProgramListInfo(1, list), kInvalidArgument);
+}
+
+TEST_F(Vst3, ConvertsValuesBothWays) {
+    const auto instance = create();
+    Vst::IEditController& controller = instance->controller();
+    EXPECT_EQ(controller.normalizedParamToPlain(0, 0.25), 50.0) << "Output, from 0 to 200";
+    Vst::ParameterInfo info;
+    for (int32 i = 0; controller.getParameterInfo(i, info) == kResultOk; ++i) {
+        for (const double value : {0.0, 0.4, 1.0}) {
+            const double plain = controller.normalizedParamToPlain(info.id, value);
+            const double back = controller.plainParamToNormalized(info.id, plain);
+            ASSERT_NEAR(controller.normalizedParamToPlain(info.id, back), plain, 1e-3)
+                << toText(info.title);
+        }
+    }
+}
+
+TEST_F(Vst3, TellsWhatItNeedsForProcessing) {
+    const auto instance = create();
+    Vst::IAudioProcessor& processor = instance->processor();
+    EXPECT_EQ(processor.getLatencySamples(), 16u);
+    EXPECT_EQ(processor.getTailSamples(), Vst::kInfiniteTail);
+    EXPECT_EQ(processor.canProcessSampleSize(Vst::kSample64), kResultFalse);
+    using Needs = Vst::IProcessContextRequirements;
+    constexpr uint32 ofClocks =
+        Needs::kNeedTempo | Needs::kNeedTransportState | Needs::kNeedProjectTimeMusic;
+    EXPECT_EQ(instance->as<Needs>()->getProcessContextRequirements() & ofClocks, ofClocks);
 }
 
 TEST_F(Vst3, HasNoProgramInCubase) {

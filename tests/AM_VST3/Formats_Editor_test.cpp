@@ -8,6 +8,7 @@
 #include "hosts/ClapHost.h"
 #include "hosts/Vst2Host.h"
 #include "support/ShippedData.h"
+#include "support/TestFiles.h"
 #include "support/VirtualScreen.h"
 #include "support/WaitFor.h"
 
@@ -73,10 +74,6 @@ struct InAaxApart : InAax {
     ~InAaxApart() { host.closeEditor(); }
 };
 
-size_t countEntries(const char* folder) {
-    return std::distance(std::filesystem::directory_iterator(folder), {});
-}
-
 template <class Format>
 class HostedEditors : public testing::Test {
 protected:
@@ -107,7 +104,7 @@ TYPED_TEST(HostedEditors, TellTheHostOfEditsUpToTheirClosing) {
     EXPECT_TRUE(waitFor([&] { return this->window.countChildren() == 1; }));
 
     AM_View_Interface& view = this->plugin.view();
-    const ParamInfo& cutoff = *view.findParameterByName("VCF", "Cutoff");
+    const ParamInfo cutoff = *view.findParameterByName("VCF", "Cutoff");  // outlives the editor
     const auto index = static_cast<int>(cutoff.ParamID);
     view.notifyHostParameterChange(index, true);
     view.view_setParameter(index, 25.0f);

@@ -81,8 +81,8 @@ Vst3Instance::~Vst3Instance() {
     component_->terminate();
 }
 
-void Vst3Instance::activate(double sampleRate, int32_t maximumFrames) {
-    Vst::ProcessSetup setup{Vst::kOffline, Vst::kSample32, maximumFrames, sampleRate};
+void Vst3Instance::activate(double sampleRate, int32_t maximumFrames, int32_t mode) {
+    Vst::ProcessSetup setup{mode, Vst::kSample32, maximumFrames, sampleRate};
     processor_->setupProcessing(setup);
     component_->setActive(true);
     processor_->setProcessing(true);
@@ -151,7 +151,10 @@ const std::vector<std::vector<float>>& Vst3Instance::process(int32_t frames) {
     data.outputParameterChanges = &lists_->output;
     data.inputEvents = &lists_->events;
     data.processContext = hasContext_ ? &context_ : nullptr;
-    processor_->process(data);
+    {
+        const AudioCall audioCall(AudioCall::plugin);
+        processor_->process(data);
+    }
 
     lists_->input.clear();
     lists_->events.events.clear();

@@ -34,8 +34,8 @@ private:
 
 class Vst3HostLists;
 
-// One plug-in instance as a host holds it. Used from one thread, which plays both the host's main
-// thread and its audio thread.
+// One plug-in instance as a host holds it. One thread can play both the host's main thread and its
+// audio thread; or a second one sends events and calls `process`, and the first does all else.
 class Vst3Instance {
 public:
     // The class whose name and category match.
@@ -44,7 +44,7 @@ public:
     Vst3Instance(const Vst3Instance&) = delete;
     Vst3Instance& operator=(const Vst3Instance&) = delete;
 
-    void activate(double sampleRate, int32_t maximumFrames);
+    void activate(double sampleRate, int32_t maximumFrames, int32_t mode = Steinberg::Vst::kOffline);
     void deactivate();
 
     // For the next block; time is in samples from its start, values go from 0 to 1.

@@ -1,6 +1,7 @@
 // The lists that a VST 3 host hands over with a block: parameter changes and events.
 #pragma once
 
+#include "hosts/AudioCall.h"
 #include "hosts/EditorNews.h"
 
 #include <atomic>
@@ -45,6 +46,7 @@ public:
     Steinberg::tresult PLUGIN_API addPoint(Steinberg::int32 offset,
                                            Steinberg::Vst::ParamValue value,
                                            Steinberg::int32& index) override {
+        const AudioCall callBack(AudioCall::host);
         index = getPointCount();
         points_.emplace_back(offset, value);
         return Steinberg::kResultTrue;
@@ -69,6 +71,7 @@ public:
             if (queues_[index]->getParameterId() == id)
                 return queues_[index].get();
         }
+        const AudioCall callBack(AudioCall::host);
         return queues_.emplace_back(std::make_unique<Vst3ValueQueue>(id)).get();
     }
     void clear() { queues_.clear(); }

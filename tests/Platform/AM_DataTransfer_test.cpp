@@ -1,3 +1,4 @@
+// Lists of files as other programs send them, and the codes of keys.
 #include "Platform/AM_DataTransfer.h"
 
 #include "Platform/AM_Input.h"

@@ -1,3 +1,4 @@
+// Timers, posts and descriptors on one loop, whatever their callbacks do.
 #include "Platform/AM_EventLoop.h"
 
 #include "Platform/AM_Platform.h"

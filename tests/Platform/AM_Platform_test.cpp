@@ -1,6 +1,8 @@
+// Settings, folders, safe writing, the trash and the desktop.
 #include "Platform/AM_Platform.h"
 
 #include "Platform/ScopedDenormals.h"
+#include "support/TestFiles.h"
 
 #include <atomic>
 #include <cstdlib>
@@ -13,11 +15,6 @@
 namespace AM_Platform_test {
 
 namespace fs = std::filesystem;
-
-std::string contents(const fs::path& file) {
-    std::ifstream stream(file, std::ios::binary);
-    return {std::istreambuf_iterator<char>(stream), {}};
-}
 
 // A home of its own, so that no test touches the user's files.
 class PlatformTest : public testing::Test {
@@ -73,7 +70,7 @@ TEST_F(PlatformTest, WritesSafelyThroughLinksAndKeepsPermissions) {
     fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);
     fs::create_symlink("prefs.txt", root_ / "link.txt");
     ASSERT_TRUE(AM_Platform::writeFileSafely(root_ / "link.txt", std::string(100000, 'x')));
-    EXPECT_EQ(contents(file), std::string(100000, 'x'));
+    EXPECT_EQ(readText(file), std::string(100000, 'x'));
     EXPECT_TRUE(fs::is_symlink(root_ / "link.txt"));
     EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read | fs::perms::owner_write);
     EXPECT_FALSE(AM_Platform::writeFileSafely(root_ / "missing/file", "x"));
@@ -90,7 +87,7 @@ TEST_F(PlatformTest, ReadersNeverSeeHalfAFile) {
     std::atomic<bool> done = false;
     std::thread reader([&] {
         while (!done) {
-            const std::string text = contents(file);
+            const std::string text = readText(file);
             ASSERT_EQ(text.size(), 50000u);
             ASSERT_EQ(text.find_first_not_of(text[0]), text.npos);
         }
@@ -108,9 +105,9 @@ TEST_F(PlatformTest, TrashKeepsWhatItTakesAndWhereItWas) {
         ASSERT_TRUE(AM_Platform::trash(root_ / "Bass, 100%.qpf"));
     }
     EXPECT_FALSE(fs::exists(root_ / "Bass, 100%.qpf"));
-    EXPECT_EQ(contents(trash / "files/Bass, 100%.qpf"), "first");
-    EXPECT_EQ(contents(trash / "files/Bass, 100%.2.qpf"), "second");
-    const std::string record = contents(trash / "info/Bass, 100%.qpf.trashinfo");
+    EXPECT_EQ(readText(trash / "files/Bass, 100%.qpf"), "first");
+    EXPECT_EQ(readText(trash / "files/Bass, 100%.2.qpf"), "second");
+    const std::string record = readText(trash / "info/Bass, 100%.qpf.trashinfo");
     EXPECT_NE(record.find("Path=" + root_.string() + "/Bass%2C%20100%25.qpf\n"), record.npos);
 
     // A link is thrown away, not what it points at.
@@ -131,8 +128,8 @@ TEST_F(PlatformTest, TrashOfAnotherVolumeStaysThere) {
     EXPECT_TRUE(AM_Platform::trash(other / "a.qpf"));
     EXPECT_FALSE(fs::exists(other / "a.qpf"));
     const fs::path trash = "/dev/shm/.Trash-" + std::to_string(::getuid());
-    EXPECT_EQ(contents(trash / "files/a.qpf"), "a");
-    EXPECT_NE(contents(trash / "info/a.qpf.trashinfo").find("Path=platform-test/a.qpf\n"),
+    EXPECT_EQ(readText(trash / "files/a.qpf"), "a");
+    EXPECT_NE(readText(trash / "info/a.qpf.trashinfo").find("Path=platform-test/a.qpf\n"),
               std::string::npos);
     for (const char* name : {"files/a.qpf", "info/a.qpf.trashinfo", "files", "info", ""})
         fs::remove(trash / name, error);  // the folders only when they are empty
@@ -155,7 +152,7 @@ TEST_F(PlatformTest, RevealHandsTheItemToTheFileManager) {
     for (int i = 0; i < 500 && !fs::exists(root_ / "shown"); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_NE(
-        contents(root_ / "shown")
+        readText(root_ / "shown")
             .find("array:string:file://" + root_.string() + "/a%2Cb%20%24%28touch%20x%29%27.qpf\n"),
         std::string::npos);
     EXPECT_FALSE(AM_Platform::reveal(root_ / "missing"));

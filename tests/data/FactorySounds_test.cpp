@@ -78,7 +78,7 @@ TEST_P(FactorySounds, AreEquallyLoudAndEnd) {
 TEST_P(FactorySounds, AnswerWheelAndVelocityAsTheirTagsSay) {
     for (const fs::path& file : listSounds()) {
         SCOPED_TRACE(file.stem());
-        const std::string text = readTextFile(file);
+        const std::string text = readText(file);
         const std::string features =
             readPresetMeta(text).texts[size_t(MetaText::features)].value_or("");
         const bool hasWheel = features.find("Wheel") != features.npos;
@@ -95,13 +95,12 @@ TEST_P(FactorySounds, AnswerWheelAndVelocityAsTheirTagsSay) {
 }
 
 TEST_P(FactorySounds, DescribeThemselvesInTheShippedWords) {
-    const std::string vocabulary =
-        readTextFile(fs::path(VANTOR_DATA) / "Vantor-1.data/Data/Scripts" /
-                     (GetParam().name + std::string("_Presets.tags")));
+    const std::string vocabulary = readText(fs::path(VANTOR_DATA) / "Vantor-1.data/Data/Scripts" /
+                                            (GetParam().name + std::string("_Presets.tags")));
     const std::regex word("[A-Z][^,:]*");
     for (const fs::path& file : listSounds()) {
         SCOPED_TRACE(file.stem());
-        const auto texts = readPresetMeta(readTextFile(file)).texts;
+        const auto texts = readPresetMeta(readText(file)).texts;
         for (const std::optional<std::string>& text : texts)
             ASSERT_NE(text.value_or(""), "");
         for (const MetaText kind :

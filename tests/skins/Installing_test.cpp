@@ -25,17 +25,17 @@ TEST(Installing, RenewsAndRemovesWhatShippedAndLeavesWhatTheUserMade) {
         return word;
     };
 
-    writeTextFile(source / "Tunefiles/.gitkeep", "");
+    writeText(source / "Tunefiles/.gitkeep", "");
     for (const char* name : {"Data/renewed", "Data/changed", "Data/gone", "Data/gone but changed"})
-        writeTextFile(made / name, "old");
+        writeText(made / name, "old");
     install();
     EXPECT_TRUE(fs::is_empty(data / "Tunefiles"));
 
     for (const char* name : {"Data/changed", "Data/gone but changed", "Data/own", "Data/same name"})
-        writeTextFile(data / name, "mine");
+        writeText(data / name, "mine");
     fs::remove_all(made);
     for (const char* name : {"Data/renewed", "Data/changed", "Data/same name"})
-        writeTextFile(made / name, "new");
+        writeText(made / name, "new");
     install();
     install();
     EXPECT_EQ(installed("Data/renewed"), "new");

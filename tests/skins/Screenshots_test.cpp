@@ -2,6 +2,7 @@
 #include "ShippedSkin.h"
 #include "presets/lists/ModulePresetList.h"
 #include "support/EditionPlayer.h"
+#include "support/editor/PlainPicture.h"
 
 namespace Screenshots_test {
 
@@ -42,8 +43,7 @@ TEST_P(Screenshots, ShowEveryPageUpToDateWhileASoundPlays) {
         rig.render();
         rig.wait(2000);
         EXPECT_TRUE(rig.isPictureCurrent()) << page;
-        if (const char* folder = std::getenv("VANTOR_PICTURES"))
-            rig.writePng(std::filesystem::path(folder) / (name + ".png"));
+        showPicture(rig, name);
     }
 }
 

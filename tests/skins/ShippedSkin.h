@@ -10,6 +10,12 @@ struct SkinCase {
     std::string name;
     std::vector<std::string> tabs;
 
+    std::vector<std::string> tabsAndOverlays() const {
+        std::vector<std::string> all = tabs;
+        all.insert(all.end(), {"Presets", "Settings"});
+        return all;
+    }
+
     friend void PrintTo(const SkinCase& skin, std::ostream* out) { *out << skin.name; }
 };
 
@@ -19,17 +25,19 @@ inline const SkinCase skinCases[] = {
     {Edition::vantor1M, "Vantor-1M", {"Sound", "Play", "Routing"}},
 };
 
+// The name of a page's tab, or of its button in the top bar.
+inline std::string openerOf(const std::string& page) {
+    return page == "Settings" ? page : page == "Presets" ? "Browse presets" : "Text " + page;
+}
+
 class ShippedSkin : public testing::TestWithParam<SkinCase> {
 protected:
     explicit ShippedSkin(bool withSounds = false)
         : rig(EditorRig::shippedSkin,
               {.edition = GetParam().edition, .factoryPresets = withSounds}) {}
 
-    // By its tab, or by its button in the top bar.
     void turnTo(const std::string& page) {
-        rig.click(page == "Settings"  ? page
-                  : page == "Presets" ? "Browse presets"
-                                      : "Text " + page);
+        rig.click(openerOf(page));
         ASSERT_TRUE(isShown(page));
     }
     bool isShown(const std::string& page) { return rig.control(page + " page").isVisible(); }

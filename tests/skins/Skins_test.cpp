@@ -8,6 +8,7 @@
 #include "support/EditionInstance.h"
 #include "support/EditionPlayer.h"
 #include "support/ShippedData.h"
+#include "support/TestFiles.h"
 #include "support/TraceText.h"
 
 #include <fstream>
@@ -35,7 +36,7 @@ class Skins : public ShippedSkin {
 protected:
     std::string skinText() {
         const auto file = rig.dataFolder() / "Data/Scripts" / (GetParam().name + " Standard.txt");
-        return (std::ostringstream() << std::ifstream(file).rdbuf()).str();
+        return readText(file);
     }
 
     std::string nameOf(const ParamInfo& info) {
@@ -183,6 +184,28 @@ TEST_P(Skins, TheMouseReachesEveryAutomatableParameter) {
     }
 }
 
+TEST_P(Skins, TheFiltersPeakRisesWithTheResonanceAboveTheCutoff) {
+    rig.open();
+    const AM_ViewControl& pad = rig.control("Filter pad");
+    const std::string cutoff = nameOf(*pad.getParamInfo(0));
+    const std::string resonance = nameOf(*pad.getParamInfo(1));
+    const vec2 underTheTip = pad.getBounds().centre() - vec2{4, 18};
+    const auto colourAt = [&](float cutoffValue, float resonanceValue) {
+        rig.set(cutoff, cutoffValue);
+        rig.set(resonance, resonanceValue);
+        rig.tick(2);
+        EXPECT_TRUE(rig.isPictureCurrent());
+        return rig.pixel(underTheTip);
+    };
+    const uint32_t empty = colourAt(50, 0);
+    EXPECT_NE(colourAt(50, 100), empty);
+    EXPECT_EQ(colourAt(0, 100), empty);
+
+    const AM_Rect& box = pad.getBounds();
+    EXPECT_NE(rig.viewMan().findControlAt({box.right() + 4, box.bottom() + 4}),
+              &rig.control("Filter peak"));
+}
+
 TEST_P(Skins, NoLabelIsCutOrMeetsAnotherAtAnySize) {
     for (const float scale : {0.5f, 1.0f, 1.5f, 2.0f}) {
         rig.run([&] { rig.viewMan().setScale(scale); });
@@ -244,6 +267,15 @@ TEST_P(Skins, AProjectReopensWithItsPageAndSize) {
     EXPECT_EQ(reopened.viewMan().getScale(), 1.2f);
 }
 
+TEST_P(Skins, APageThatAControlHasRevealedStays) {
+    AM_ViewControl& page = rig.control(GetParam().tabs.back() + " page");
+    rig.run([&] { page.ensureVisible(); });
+    rig.run([&] { rig.viewInterface().updateAllControls(); });
+    EXPECT_TRUE(page.isVisible());
+    turnTo(GetParam().tabs.front());
+    EXPECT_FALSE(page.isVisible());
+}
+
 TEST_P(Skins, SettingsAndPresetsTakeEachOthersPlace) {
     turnTo("Presets");
     turnTo("Settings");
@@ -280,7 +312,7 @@ TEST_P(Skins, ACopyWithAnotherAccentCanBeChosenAsATheme) {
     const std::string file = "Scripts/" + GetParam().name + ".txt";
     const std::string copy = std::regex_replace(
         skinText(), std::regex("name='Accent' rgba='[0-9A-F]+'"), "name='Accent' rgba='00FF00FF'");
-    writeTextFile(rig.dataFolder() / "Support/Themes/Green" / file, copy);
+    writeText(rig.dataFolder() / "Support/Themes/Green" / file, copy);
     rig.open();
     const auto chooseTheme = [&](const char* theme) {
         turnTo("Settings");
@@ -420,7 +452,7 @@ TEST(SkinSettings, ASkinWithoutThemGetsTheSeparateOnes) {
     rig.run([&] { rig.viewMan().showPreferencesPane(); });
     EXPECT_EQ(warningsIn(trace.take()), "");
     EXPECT_TRUE(rig.control("Preference list").isVisible());
-    EXPECT_TRUE(rig.control("Assignment table").isVisible());
+    EXPECT_TRUE(rig.control("MidiAssignMenu").isVisible());
 }
 
 }  // namespace Skins_test

@@ -1,61 +1,49 @@
-// Two instances are worked at random while they play. Meant for the sanitizers.
+// Two instances are worked at random while they play, all on one thread and without a screen, so
+// that a seed gives the same run again. tests/stress has the threads and the windows.
 #include "ShippedSkin.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/RandomUser.h"
 
-#include <thread>
-
 namespace Stress_test {
 
-// An instance with its user and its audio thread, on which notes and automation run.
+// An instance with its user and its host.
 class BusyInstance {
 public:
-    explicit BusyInstance(EditorRig& rig)
-        : rig_(rig), user_(rig), audio_([this](std::stop_token stop) { play(stop); }) {}
+    BusyInstance(EditorRig& rig, int number) : rig_(rig), user_(rig, number) {}
 
     void step() {
         user_.act();
-        rig_.player().engine.renderWatchdog();
+        play();
         const int chance = user_.below(100);
         if (chance < 2) {
             rig_.run([&] { state_ = rig_.viewInterface().getModuleStateInfo(); });
         } else if (chance < 4 && !state_.empty()) {
-            rig_.run([&] { rig_.viewInterface().setModuleStateInfo(state_); });
+            rig_.run([&] { EXPECT_TRUE(rig_.viewInterface().setModuleStateInfo(state_)); });
         } else if (chance == 4) {
             rig_.close();
             rig_.open();
         }
     }
 
-    bool wasFinite() const { return isFinite_; }
-
 private:
-    void play(std::stop_token stop) {
-        constexpr double seconds = 0.005;
-        std::mt19937 random;
+    void play() {
         EditionPlayer& player = rig_.player();
-        while (!stop.stop_requested()) {
-            if (random() % 8 == 0)
-                player.play({{.length = 0.1, .key = static_cast<int>(24 + random() % 72)}});
-            const auto index = static_cast<int>(random() % player.engine.getNumParameters(true));
-            const ParamInfo& info = *player.engine.getParamInfo(index, true);
-            player.engine.setParameterValue(index, random() % 2 ? info.minValue : info.maxValue,
-                                            true);
-            player.render(seconds);
-            for (std::vector<float>& channel : player.outputs) {
-                if (!std::ranges::all_of(channel, [](float x) { return std::isfinite(x); }))
-                    isFinite_ = false;
-                channel.clear();
-            }
-            std::this_thread::sleep_for(std::chrono::duration<double>(seconds));
+        if (user_.below(4) == 0)
+            player.play({{.length = 0.1, .key = 24 + user_.below(72)}});
+        const int index = user_.below(player.engine.getNumParameters(true));
+        const ParamInfo& info = *player.engine.getParamInfo(index, true);
+        player.engine.setParameterValue(index, user_.below(2) ? info.minValue : info.maxValue,
+                                        true);
+        rig_.render(0.01);
+        for (std::vector<float>& channel : player.outputs) {
+            EXPECT_TRUE(std::ranges::all_of(channel, [](float x) { return std::isfinite(x); }));
+            channel.clear();
         }
     }
 
     EditorRig& rig_;
     RandomUser user_;
     std::string state_;
-    std::atomic<bool> isFinite_ = true;
-    std::jthread audio_;
 };
 
 class Stress : public ShippedSkin {
@@ -65,14 +53,21 @@ protected:
 INSTANTIATE_TEST_SUITE_P(Editions, Stress, testing::ValuesIn(skinCases));
 
 TEST_P(Stress, AHostileRandomUserBreaksNothing) {
+    constexpr int stepsPerVisit = 16;
     EditorRig other(EditorRig::shippedSkin, {.edition = GetParam().edition});
-    BusyInstance first(rig);
-    BusyInstance second(other);
-    for (int step = RandomUser::getNumSteps(100); step > 0; --step) {
+    BusyInstance first(rig, 0);
+    BusyInstance second(other, 1);
+    const std::vector<std::string> all = GetParam().tabsAndOverlays();
+    const int numSteps = RandomUser::getNumSteps(stepsPerVisit * std::ssize(all));
+    for (int step = 0; step < numSteps; ++step) {
+        if (step % stepsPerVisit == 0) {
+            rig.open();  // ends whatever lies over the tabs
+            turnTo(all.front());
+            turnTo(all[step / stepsPerVisit % all.size()]);
+        }
         first.step();
         second.step();
     }
-    EXPECT_TRUE(first.wasFinite() && second.wasFinite());
 }
 
 }  // namespace Stress_test

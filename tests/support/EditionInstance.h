@@ -5,6 +5,7 @@
 #include "AudioModulesFrame/engine/AM_InterCom.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
 #include "Platform/AM_Platform.h"
+#include "support/TestFiles.h"
 #include "support/TestFolder.h"
 
 #include <algorithm>
@@ -15,16 +16,6 @@
 #include <string>
 #include <string_view>
 #include <vector>
-
-inline void writeTextFile(const std::filesystem::path& file, std::string_view text) {
-    std::filesystem::create_directories(file.parent_path());
-    std::ofstream(file, std::ios::binary) << text;
-}
-
-inline std::string readTextFile(const std::filesystem::path& file) {
-    std::ifstream stream(file, std::ios::binary);
-    return {std::istreambuf_iterator<char>(stream), {}};
-}
 
 class TestEdition {
 public:

@@ -3,19 +3,11 @@
 
 #include "AudioModulesFrame/formats/AM_PresetMeta.h"
 #include "presets/database/Database.h"
+#include "support/TestFiles.h"
 
 #include <fstream>
 #include <random>
 #include <sstream>
-
-inline void writeText(const std::filesystem::path& file, std::string_view text) {
-    create_directories(file.parent_path());
-    std::ofstream(file, std::ios::binary) << text;
-}
-
-inline std::string readText(const std::filesystem::path& file) {
-    return (std::ostringstream() << std::ifstream(file, std::ios::binary).rdbuf()).str();
-}
 
 struct PresetTexts {
     std::string bank = {}, author = {}, description = {}, usage = {};

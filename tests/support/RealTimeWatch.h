@@ -2,6 +2,8 @@
 // program only: it takes the place of the C library's functions in the whole process.
 #pragma once
 
+#include "hosts/AudioCall.h"
+
 #include <atomic>
 #include <cstdlib>
 #include <cstring>
@@ -11,15 +13,14 @@
 #include <sys/prctl.h>
 #include <unistd.h>
 
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
-#define COUNTS_CALLS 1
-
 namespace {
 
-std::atomic<bool> watches{false};
-std::atomic<pthread_t> watchedThread{};
+// By any thread within an AudioCall, and during countCalls() by the voice workers.
 std::atomic<int> numAllocations{0};
 std::atomic<int> numWaits{0};
+std::atomic<bool> watchesWorkers{false};
+// Called at each of them, on the offending thread.
+void (*onForbiddenCall)() = nullptr;
 
 // Told by its name, because it may belong to a library that the test has loaded.
 bool isVoiceWorker() {
@@ -29,8 +30,12 @@ bool isVoiceWorker() {
 }
 
 void count(std::atomic<int>& calls) {
-    if (watches && (watchedThread.load() == pthread_self() || isVoiceWorker()))
-        ++calls;
+    if (!AudioCall::isInPlugin() && !(watchesWorkers && isVoiceWorker()))
+        return;
+    ++calls;
+    const AudioCall unwatched(AudioCall::host);
+    if (onForbiddenCall)
+        onForbiddenCall();
 }
 
 template <typename Function>
@@ -40,12 +45,6 @@ Function* findNext(const char* name) {
 
 }  // namespace
 
-#define WATCH_ALLOCATOR(Result, name, original, parameters, arguments) \
-    extern "C" Result original parameters;                             \
-    extern "C" Result name parameters {                                \
-        count(numAllocations);                                         \
-        return original arguments;                                     \
-    }
 #define WATCH_WAIT(name, parameters, arguments)                    \
     extern "C" int name parameters {                               \
         static auto* const next = findNext<int parameters>(#name); \
@@ -54,11 +53,6 @@ Function* findNext(const char* name) {
     }
 
 // clang-format off
-WATCH_ALLOCATOR(void*, malloc, __libc_malloc, (size_t size), (size))
-WATCH_ALLOCATOR(void*, calloc, __libc_calloc, (size_t number, size_t size), (number, size))
-WATCH_ALLOCATOR(void*, realloc, __libc_realloc, (void* block, size_t size), (block, size))
-WATCH_ALLOCATOR(void*, aligned_alloc, __libc_memalign, (size_t to, size_t size), (to, size))
-WATCH_ALLOCATOR(void, free, __libc_free, (void* block), (block))
 WATCH_WAIT(pthread_mutex_lock, (pthread_mutex_t* mutex), (mutex))
 WATCH_WAIT(pthread_rwlock_rdlock, (pthread_rwlock_t* lock), (lock))
 WATCH_WAIT(pthread_rwlock_wrlock, (pthread_rwlock_t* lock), (lock))
@@ -66,10 +60,40 @@ WATCH_WAIT(nanosleep, (const timespec* time, timespec* left), (time, left))
 WATCH_WAIT(usleep, (useconds_t time), (time))
 // clang-format on
 
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+
+// The sanitizers have allocators of their own, and report what is asked of them.
+extern "C" int __sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void*, size_t),
+                                                         void (*)(const volatile void*));
+[[gnu::constructor]] static void watchSanitizersAllocator() {
+    __sanitizer_install_malloc_and_free_hooks(
+        [](const volatile void*, size_t) { count(numAllocations); },
+        [](const volatile void*) { count(numAllocations); });
+}
+
+#else
+
+#define WATCH_ALLOCATOR(Result, name, original, parameters, arguments) \
+    extern "C" Result original parameters;                             \
+    extern "C" Result name parameters {                                \
+        count(numAllocations);                                         \
+        return original arguments;                                     \
+    }
+
+// clang-format off
+WATCH_ALLOCATOR(void*, malloc, __libc_malloc, (size_t size), (size))
+WATCH_ALLOCATOR(void*, calloc, __libc_calloc, (size_t number, size_t size), (number, size))
+WATCH_ALLOCATOR(void*, realloc, __libc_realloc, (void* block, size_t size), (block, size))
+WATCH_ALLOCATOR(void*, aligned_alloc, __libc_memalign, (size_t to, size_t size), (to, size))
+WATCH_ALLOCATOR(void, free, __libc_free, (void* block), (block))
+// clang-format on
+
 extern "C" int posix_memalign(void** block, size_t alignment, size_t size) {
     *block = aligned_alloc(alignment, size);
     return *block ? 0 : ENOMEM;
 }
+
+#endif
 
 struct ForbiddenCalls {
     int allocations;
@@ -79,22 +103,17 @@ struct ForbiddenCalls {
 template <typename Function>
 ForbiddenCalls countCalls(Function function) {
     numAllocations = numWaits = 0;
-    watchedThread = pthread_self();
-    watches = true;
+    watchesWorkers = true;
+    const AudioCall call(AudioCall::plugin);
     function();
-    watches = false;
+    watchesWorkers = false;
     return {numAllocations, numWaits};
 }
-#endif
 
 // Runs the function as an audio thread would.
 template <typename Function>
 void expectNoCalls(Function function) {
-#ifdef COUNTS_CALLS
     const ForbiddenCalls calls = countCalls(function);
     EXPECT_EQ(calls.allocations, 0);
     EXPECT_EQ(calls.waits, 0);
-#else
-    function();
-#endif
 }

@@ -1,6 +1,8 @@
 // A small CLAP host: loads the built library, plays it, saves and restores its state.
 #include "hosts/ClapHost.h"
 
+#include "hosts/AudioCall.h"
+
 #include <algorithm>
 #include <chrono>
 #include <cmath>
@@ -159,6 +161,7 @@ const void* ClapInstance::hostExtension(const Clap::Host* self, const char* id) 
 template <class Call>
 void ClapInstance::onAudioThread(Call call) {
     processingThread_ = std::this_thread::get_id();
+    const AudioCall audioCall(AudioCall::plugin);
     call();
     processingThread_ = std::thread::id();
 }
@@ -233,16 +236,7 @@ void ClapInstance::setTransport(bool playing, double tempo, int numerator, int d
     denominator_ = denominator;
 }
 
-const std::vector<std::vector<float>>& ClapInstance::process(uint32_t frames) {
-    Clap::AudioPortInfo port{};
-    const auto* ports = extension<Clap::AudioPortsExtension>(Clap::audioPortsId);
-    const uint32_t channels = ports && ports->get(plugin_, 0, false, &port) ? port.channelCount : 2;
-    outputs_.assign(channels, std::vector<float>(frames, 0.0f));
-    std::vector<float*> pointers;
-    for (auto& channel : outputs_) {
-        pointers.push_back(channel.data());
-    }
-
+Clap::TransportEvent ClapInstance::getTransport() const {
     const double quartersPerBar = 4.0 * numerator_ / denominator_;
     const double bar = std::floor(quarters_ / quartersPerBar);
     Clap::TransportEvent transport{};
@@ -255,7 +249,20 @@ const std::vector<std::vector<float>>& ClapInstance::process(uint32_t frames) {
     transport.barNumber = int32_t(bar);
     transport.numerator = uint16_t(numerator_);
     transport.denominator = uint16_t(denominator_);
+    return transport;
+}
 
+const std::vector<std::vector<float>>& ClapInstance::process(uint32_t frames) {
+    Clap::AudioPortInfo port{};
+    const auto* ports = extension<Clap::AudioPortsExtension>(Clap::audioPortsId);
+    const uint32_t channels = ports && ports->get(plugin_, 0, false, &port) ? port.channelCount : 2;
+    outputs_.assign(channels, std::vector<float>(frames, 0.0f));
+    std::vector<float*> pointers;
+    for (auto& channel : outputs_) {
+        pointers.push_back(channel.data());
+    }
+
+    const Clap::TransportEvent transport = getTransport();
     const Clap::InputEvents inputs{
         this,
         [](const Clap::InputEvents* list) {
@@ -286,6 +293,7 @@ const std::vector<std::vector<float>>& ClapInstance::process(uint32_t frames) {
 }
 
 void ClapInstance::hear(const Clap::EventHeader& event) {
+    const AudioCall callBack(AudioCall::host);
     if (event.type == Clap::ParameterValue) {
         const auto& change = reinterpret_cast<const Clap::ParameterEvent&>(event);
         sentParameters_.push_back(change);

@@ -112,6 +112,7 @@ private:
     // Runs a call that hosts make on their audio thread.
     template <class Call>
     void onAudioThread(Call call);
+    Clap::TransportEvent getTransport() const;
     void hear(const Clap::EventHeader& event);
     bool runPool(uint32_t numTasks);
     static const void* hostExtension(const Clap::Host*, const char* id);

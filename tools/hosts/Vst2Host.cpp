@@ -1,5 +1,7 @@
 #include "hosts/Vst2Host.h"
 
+#include "hosts/AudioCall.h"
+
 #include <array>
 #include <cstring>
 #include <dlfcn.h>
@@ -36,6 +38,7 @@ Vst2Instance::~Vst2Instance() {
 
 intptr_t Vst2Instance::answer(Vst2::Effect* effect, int32_t opcode, int32_t index, intptr_t value,
                               void* data, float option) {
+    const AudioCall callBack(AudioCall::host);
     auto* const self = effect ? reinterpret_cast<Vst2Instance*>(effect->ofHost[0]) : nullptr;
     if (self && self->onCall) {
         if (const intptr_t result = self->onCall(opcode, index, data))
@@ -120,6 +123,7 @@ const std::vector<std::vector<float>>& Vst2Instance::process(uint32_t frames) {
         header->count = static_cast<int32_t>(events_.size());
         for (size_t i = 0; i < events_.size(); ++i)
             list[2 + i] = reinterpret_cast<intptr_t>(&events_[i]);
+        const AudioCall audioCall(AudioCall::plugin);
         call(Vst2::ProcessEvents, 0, 0, list.data());
     }
     std::vector<std::vector<float>> inputs;
@@ -132,6 +136,7 @@ const std::vector<std::vector<float>>& Vst2Instance::process(uint32_t frames) {
         output.assign(frames, 0.0f);
         outputPointers.push_back(output.data());
     }
+    const AudioCall audioCall(AudioCall::plugin);
     effect_->processReplacing(effect_, inputPointers.data(), outputPointers.data(),
                               static_cast<int32_t>(frames));
     events_.clear();

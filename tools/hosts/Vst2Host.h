@@ -10,8 +10,8 @@
 #include <string_view>
 #include <vector>
 
-// One plug-in instance with the library that it comes from. Used from one thread, which plays both
-// the host's main thread and its audio thread.
+// One plug-in instance with the library that it comes from. One thread can play both the host's
+// main thread and its audio thread; or a second one sends events and calls `process`.
 class Vst2Instance {
 public:
     // Throws std::runtime_error with the reason when the library can't be used.

@@ -7,7 +7,8 @@
 #include <algorithm>
 #include <stdexcept>
 
-SoundDesk::SoundDesk(Edition edition, const Sound& sound) : engine_(static_cast<uint32_t>(edition)) {
+SoundDesk::SoundDesk(Edition edition, const Sound& sound)
+    : engine_(static_cast<uint32_t>(edition)) {
     engine_.engage();
     engine_.setStateInfo("#cm=main\n", LoadMode::preset);  // all else takes its default
     addText(MetaText::bank, "Factory", "");
@@ -123,6 +124,7 @@ std::string SoundDesk::saveModule(const std::string& module) {
     const ModuleInfo* const info = engine_.findModuleIndex(module.c_str());
     if (!info)
         throw std::runtime_error("there is no module " + module);
-    engine_.getParaMan()->setCoreValue(CoreParameter::selectedModule, static_cast<float>(info->moduleID));
+    engine_.getParaMan()->setCoreValue(CoreParameter::selectedModule,
+                                       static_cast<float>(info->moduleID));
     return engine_.getStateInfo();
 }

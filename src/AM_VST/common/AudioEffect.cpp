@@ -47,7 +47,6 @@ intptr_t AudioEffect::dispatch(Vst2::Effect* effect, int32_t opcode, int32_t ind
 
 intptr_t AudioEffect::dispatcher(int32_t opcode, int32_t index, intptr_t value, void* data,
                                  float option) {
-    // Calls that need no record or buffer of the host
     switch (opcode) {
         case Vst2::SetSampleRate:
             setSampleRate(option);
@@ -72,10 +71,12 @@ intptr_t AudioEffect::dispatcher(int32_t opcode, int32_t index, intptr_t value, 
         case Vst2::VendorSpecific:
             return vendorSpecific(index, value, data, option);
         default:
-            break;
+            return data ? dispatchWithData(opcode, index, value, data) : 0;
     }
-    if (!data)
-        return 0;
+}
+
+// The calls that need a record or buffer of the host.
+intptr_t AudioEffect::dispatchWithData(int32_t opcode, int32_t index, intptr_t value, void* data) {
     switch (opcode) {
         case Vst2::SetProgramName:
             setProgramName(static_cast<const char*>(data));

@@ -80,6 +80,8 @@ protected:
     Vst2::Effect effect_{};
 
 private:
+    intptr_t dispatchWithData(int32_t opcode, int32_t index, intptr_t value, void* data);
+
     static AudioEffect& from(Vst2::Effect* effect) {
         return *static_cast<AudioEffect*>(effect->object);
     }

@@ -70,9 +70,8 @@ void Manager::update(int64_t now) {
     for (const std::shared_ptr<Item>& item : std::vector(running_)) {
         const auto elapsed =
             static_cast<float>((now - item->startTime) / nanosecondsPerMillisecond);
-        const bool isOver = elapsed * timeScale_ >= item->duration;
-        const float progress =
-            isOver ? 1.0f : std::max(elapsed * timeScale_ / item->duration, 0.0f);
+        const bool isOver = elapsed >= item->duration;
+        const float progress = isOver ? 1.0f : std::max(elapsed / item->duration, 0.0f);
         if (item->control)
             item->step(*item->control, item->easing(progress));
         if (isOver || !item->control) {

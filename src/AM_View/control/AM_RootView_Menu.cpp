@@ -56,7 +56,7 @@ void AM_RootView::buildEditMenu() {
     for (int mode = 0; mode < std::ssize(AM_ViewNames::cloneModes); ++mode)
         addMenuAction(
             *this, AM_ViewNames::cloneModes[mode].text,
-            [&options, mode] { options.cloneCount = mode; },
+            [this, mode] { viewMan().setCloneCount(mode); },
             AM_Menu::checkMark(mode == options.cloneCount), cloning);
 
     const bool isEditing = viewMan().isEditMode();

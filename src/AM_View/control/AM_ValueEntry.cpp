@@ -1,6 +1,7 @@
 #include "AM_View/control/AM_ValueEntry.h"
 
 #include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewMan.h"
@@ -88,7 +89,7 @@ bool AM_ValueEntry::handleNumberKey(char32_t key, unsigned modifiers) {
         return toggleSign();
     if (isSignKey(key))
         return step(key, modifiers);
-    if (key != '.' && key != ',' && (key < '0' || key > '9'))
+    if (key != '.' && key != ',' && !AM_STD::isDigit(key))
         return false;
     append(key == ',' ? '.' : static_cast<char>(key));
     return keepTyping("Number", typed_);

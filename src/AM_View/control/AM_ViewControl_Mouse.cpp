@@ -1,6 +1,7 @@
 // Presses and wheel steps as gestures: the host hears their begin and end, and each is one undo
 // step.
 #include "AM_View/control/AM_ValueEntry.h"
+#include "AM_View/core/AM_ControlRoles.h"
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
@@ -10,8 +11,16 @@
 namespace {
 
 bool hasValueUndo(const AM_Port& port) {
+    const auto* momentary = dynamic_cast<const iMomentaryControl*>(port.owner);
     return port.parameter && port.parameter->kind != ParamKind::meter &&
-           !port.hasFlag(ParamFlag::noWheel | ParamFlag::readOnly);
+           !port.hasFlag(ParamFlag::noWheel | ParamFlag::readOnly) &&
+           !(momentary && momentary->isMomentary(port.number));
+}
+
+// Whether the user's press is on another control, which has passed it on.
+bool isPressedThroughAnother(const AM_ViewControl& control) {
+    const AM_ViewControl* pressed = control.viewMan().getActiveControl();
+    return pressed && pressed != &control && pressed->isMouseGestureActive();
 }
 
 }  // namespace
@@ -72,7 +81,8 @@ bool AM_ViewControl::beginPlayGesture(vec2 point, unsigned modifiers) {
 void AM_ViewControl::endPlayGesture() {
     endHostGestures();
     isMouseGestureActive_ = false;
-    viewMan_.commitUndoStep();
+    if (!isPressedThroughAnother(*this))
+        viewMan_.commitUndoStep();
 }
 
 void AM_ViewControl::trackMouseDrag(vec2 point) {
@@ -100,13 +110,8 @@ void AM_ViewControl::abandonPress() {
 }
 
 void AM_ViewControl::trackDoubleClick(vec2 point, unsigned modifiers) {
-    if (!isEnabled_)
-        return;
-    const AM_ControlRef<> self(this);
-    isDoubleClickActive_ = true;
-    mouseDoubleClick(point, modifiers);
-    if (self)
-        isDoubleClickActive_ = false;
+    if (isEnabled_)
+        mouseDoubleClick(point, modifiers);
 }
 
 // ---- The wheel ----

@@ -49,12 +49,10 @@ public:
     void finishAll();
 
     bool isRunning() const { return !running_.empty(); }
-    void setTimeScale(float scale) { timeScale_ = scale; }
 
 private:
     std::vector<std::shared_ptr<Item>> running_;
     std::vector<std::shared_ptr<Item>> finished_;
-    float timeScale_ = 1.0f;
 };
 
 }  // namespace AM::Animation

@@ -34,6 +34,15 @@ protected:
     ~iLinkButton() = default;
 };
 
+// A control with a port that a press sets only for a moment, which leaves nothing to undo.
+class iMomentaryControl {
+public:
+    virtual bool isMomentary(int port) const = 0;
+
+protected:
+    ~iMomentaryControl() = default;
+};
+
 // A field of the GUI editor's tools that edits somebody's number, such as "*i*CloneMode".
 class iIntegerField {
 public:

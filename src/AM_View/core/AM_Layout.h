@@ -65,7 +65,6 @@ public:
 
     // A layout that is switched off is never visible.
     void setLayoutShown(bool shown) { isLayoutShown_ = shown; }
-    bool isLayoutShown() const { return isLayoutShown_; }
     // Whether it takes the length of its content.
     void setFitsContent(bool fits) { fitsContent_ = fits; }
     bool fitsContent() const { return fitsContent_; }

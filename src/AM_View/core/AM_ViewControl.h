@@ -245,8 +245,7 @@ public:
     // ---- Geometry ----
 
     const AM_Rect& getBounds() const { return bounds_; }
-    // These two only store: children stay, nothing is redrawn, nobody hears of it.
-    void setBounds(const AM_Rect& bounds) { bounds_ = bounds; }
+    // Only stores: children stay, nothing is redrawn, nobody hears of it.
     void setSize(vec2 size) { bounds_ = {bounds_.x, bounds_.y, size.x, size.y}; }
     vec2 getRelativePosition() const;
     float getRelativeX() const { return getRelativePosition().x; }
@@ -344,7 +343,6 @@ public:
     unsigned getMouseModifiers() const { return mouseModifiers_; }
     bool isMouseGestureActive() const { return isMouseGestureActive_; }
     bool isWheelGestureActive() const { return isWheelGestureActive_; }
-    bool isDoubleClickActive() const { return isDoubleClickActive_; }
     bool wantsWheelGestures() const { return wantsWheelGestures_; }
     int getFocusedPort() const { return focusedPort_; }
 
@@ -602,7 +600,6 @@ private:
     unsigned mouseModifiers_ = 0;
     bool isMouseGestureActive_ = false;
     bool isWheelGestureActive_ = false;
-    bool isDoubleClickActive_ = false;
     bool wantsWheelGestures_ = false;
     std::vector<int> hostGestures_;  // the parameters whose gesture this control has begun
     AM_Rect boundsAtDragStart_;

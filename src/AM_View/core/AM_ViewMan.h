@@ -113,7 +113,6 @@ public:
 
     // Guests, from now on painted to; both null while there is no window.
     virtual void attachWindow(AM_Display* display, AM_Window* window);
-    AM_Display* getDisplay() const { return display_; }
     AM_Window* getPlatformWindow() const { return window_; }
     // The work area of the window's monitor, in pixels.
     std::optional<vec2> getScreenSize() const;
@@ -160,8 +159,6 @@ public:
     }
 
     uint32_t newObjectId() override { return nextObjectId_++; }
-    uint32_t getNextObjectId() const { return nextObjectId_; }
-    void setNextObjectId(uint32_t id) { nextObjectId_ = id; }
 
     // Called by the parent that has taken the control. Without a parent the manager owns it, as
     // the root control or behind it.
@@ -335,8 +332,6 @@ public:
 
     // Raised once the preset database is ready; from then on pictures are decoded ahead of use.
     void allowImageLoading();
-    // The pictures are decoded anew.
-    void colourProfileChanged();
 
     // ---- Paths and themes ----
 
@@ -571,8 +566,6 @@ public:
     // The new menu's number.
     int addSubMenu(int parentMenu, std::string_view text, AM_Graphic* icon = nullptr);
     void addGraphicsMenu(int parentMenu, uint32_t id);
-    // One entry for each command, with its `const AM_CommandName*` as data.
-    void addCommandMenuItems(int parentMenu, uint32_t id);
     // Waits for the choice; true when one was made and handled.
     bool popupMenu(unsigned modifiers = 0);
     // A model alone, or behind the entries of the table that was begun.

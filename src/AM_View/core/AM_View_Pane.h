@@ -44,7 +44,6 @@ public:
     bool isCollapsed() const { return isCollapsed_; }
     // Such a pane stays although it hides on start-up.
     void setOpenedByButton(bool opened) { isOpenedByButton_ = opened; }
-    bool isOpenedByButton() const { return isOpenedByButton_; }
 
     // ---- Layers ----
 

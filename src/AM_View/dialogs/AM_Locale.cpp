@@ -28,8 +28,7 @@ std::optional<std::filesystem::path> findLocaleFolder(const ProductNames& names)
 
 std::optional<std::filesystem::path> findSourceLink(const std::filesystem::path& desktop) {
     for (const char* name : {"Locale_Source", "Locale_Source.lnk"}) {
-        std::error_code ignored;
-        if (std::filesystem::exists(std::filesystem::symlink_status(desktop / name, ignored)))
+        if (AM_FilesystemSupport::isPresent(desktop / name))
             return desktop / name;
     }
     return std::nullopt;

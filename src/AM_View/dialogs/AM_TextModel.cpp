@@ -2,6 +2,7 @@
 #include "AM_View/dialogs/AM_TextModel.h"
 
 #include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Characters.h"
 #include "Platform/AM_Input.h"
 
 #include <utf8proc.h>
@@ -46,8 +47,7 @@ std::string cleanLines(std::string_view text) {
 }
 
 bool isWordByte(char byte) {
-    const char letter = AM_STD::toUpper(byte);
-    return (letter >= 'A' && letter <= 'Z') || (byte >= '0' && byte <= '9') || byte == '_' ||
+    return AM_STD::isLetter(byte) || AM_STD::isDigit(byte) || byte == '_' ||
            static_cast<unsigned char>(byte) >= 0x80;
 }
 

@@ -94,14 +94,17 @@ void AM_AGG_Context::drawText(std::string_view text, const AM_Rect& rect,
         return;
     }
 
-    const std::string shortened = abbreviateText(text, rect.width * getScale());
+    std::string shortened;
+    if (const float width = rect.width * getScale(); !fitsWidth(text, width)) {
+        text = shortened = abbreviateText(text, width);
+    }
     vec2 pen{rect.x, rect.y + (centreVertically ? (rect.height + size) * 0.5f : size)};
     if (alignment == AM_TextAlignment::centre || alignment == AM_TextAlignment::right) {
-        const float room = rect.width - std::trunc(measureString(shortened));
+        const float room = rect.width - std::trunc(measureString(text));
         pen.x += alignment == AM_TextAlignment::centre ? room * 0.5f : room;
     }
     pen = toDevice(pen);
     glyphCache().draw(
-        textStyleOf(*this, fontFile_), shortened, AM_PixelRect::truncate(std::floor(pen.x)),
+        textStyleOf(*this, fontFile_), text, AM_PixelRect::truncate(std::floor(pen.x)),
         AM_PixelRect::truncate(std::floor(pen.y)), getColour().toPixel(), getPixels(), clip);
 }

@@ -64,7 +64,6 @@ public:
     // Whether it is written as "COL_ELEMENT".
     bool isElement() const { return isElement_; }
     void setElement(bool isElement) { isElement_ = isElement; }
-    bool isTemporary() const { return getOwner() == nullptr; }
 
     AM_RGBA getColourAtLocation(float location, float opacity = 1.0f) const;
     AM_Pixel getPixelAtLocation(float location) const {

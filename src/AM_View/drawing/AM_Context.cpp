@@ -5,6 +5,7 @@
 #include "AM_View/drawing/AM_PolygonRasterizer.h"
 #include "AM_View/geometry/AM_LineOutliner.h"
 #include "AM_View/geometry/AM_PathThinning.h"
+#include "AM_View/geometry/UnoSpline_Segment.h"
 
 #include <utility>
 
@@ -125,10 +126,10 @@ void AM_Context::fillPolygon(AM_PathView points, iView_Shader* shader) {
     rasterizeDevicePath(shader);
 }
 
-void AM_Context::loadDevicePath(AM_PathView path) {
+void AM_Context::loadDevicePath(AM_PathView path, vec2 shift) {
     devicePath_.clear();
     for (const vec2 point : path) {
-        devicePath_.push_back(point == pathSeparator ? point : toDevice(point));
+        devicePath_.push_back(point == pathSeparator ? point : toDevice(point + shift));
     }
 }
 
@@ -144,29 +145,43 @@ void AM_Context::rasterizeDevicePath(iView_Shader* shader) {
 }
 
 void AM_Context::strokePath(AM_PathView path, float width, bool isClosed) {
-    if (width == 0.0f || isPaintInvisible()) {
-        return;
+    if (width != 0.0f && !isPaintInvisible()) {
+        outlineStroke(path, width, isClosed, outlinePath_);
+        fillFinished(outlinePath_);
     }
+}
+
+// The outline is not thinned again: its two sides would move apart, and its width waver.
+void AM_Context::outlineStroke(AM_PathView path, float width, bool isClosed, AM_Path& outline) {
     strokePath_.assign(path.begin(), path.end());
     reducePoints(strokePath_, tolerance_ / scale_);
     pointsDropped_ += std::ssize(path) - std::ssize(strokePath_);
-    // The outline is not thinned again: its two sides would move apart, and its width waver.
-    outliner_->outlineLines(strokePath_, outlinePath_, width, isClosed);
-    loadDevicePath(outlinePath_);
-    rasterizeDevicePath(nullptr);
+    outliner_->outlineLines(strokePath_, outline, width, isClosed);
+}
+
+void AM_Context::fillFinished(AM_PathView polygon, vec2 offset) {
+    if (!isPaintInvisible()) {
+        loadDevicePath(polygon, offset);
+        rasterizeDevicePath(nullptr);
+    }
 }
 
 void AM_Context::drawPolylineWithColour(AM_PathView points, float width, bool isClosed,
                                         const AM_Colour* colour) {
-    std::vector<AM_GradientStop> previous = paint_;
+    paint_.swap(otherPaint_);
     setColourObject(colour);
     strokePath(points, width, isClosed);
-    paint_ = std::move(previous);
+    paint_.swap(otherPaint_);
 }
 
 AM_Path& AM_Context::getPointBuffer() {
     pointBuffer_.clear();
     return pointBuffer_;
+}
+
+std::vector<UnoSpline::Segment>& AM_Context::getSegmentBuffer() {
+    segmentBuffer_.clear();
+    return segmentBuffer_;
 }
 
 void AM_Context::addLight(iView_SceneObject& light) {

@@ -136,6 +136,15 @@ public:
     void fillSplineArray(const std::vector<UnoSpline::Segment>& segments);
     void strokeSplineArray(const std::vector<UnoSpline::Segment>& segments, float width,
                            bool isClosed);
+    // An empty list with storage that is kept, like the point buffer.
+    std::vector<UnoSpline::Segment>& getSegmentBuffer();
+
+    // Finished polygons are flattened, thinned and outlined for the present scale and tolerance.
+    // Whoever keeps one can fill it again at any offset, for the cost of its pixels alone.
+    void finishFill(const std::vector<UnoSpline::Segment>& segments, AM_Path& polygon);
+    void finishStroke(const std::vector<UnoSpline::Segment>& segments, float width, bool isClosed,
+                      AM_Path& polygon);
+    void fillFinished(AM_PathView polygon, vec2 offset = {});
 
     // Text, in UTF-8
     // Null is the default face.
@@ -158,6 +167,7 @@ public:
                           float lineHeight);
     // With "..." in the middle or at the start. The width is in device pixels, and a text may
     // exceed it by 8.
+    bool fitsWidth(std::string_view text, float maximumWidth);
     std::string abbreviateText(std::string_view text, float maximumWidth);
     std::string abbreviateTextStart(std::string_view text, float maximumWidth);
 
@@ -235,7 +245,8 @@ private:
     vec2 offset() const { return origin_ - viewOrigin_; }
     AM_Rect wholeSurface() const;
     bool isPaintInvisible() const;
-    void loadDevicePath(AM_PathView path);
+    void outlineStroke(AM_PathView path, float width, bool isClosed, AM_Path& outline);
+    void loadDevicePath(AM_PathView path, vec2 shift = {});
     void rasterizeDevicePath(iView_Shader* shader);
 
     std::string name_ = "Context";
@@ -248,12 +259,14 @@ private:
     std::vector<AM_Rect> clipStack_;
 
     std::vector<AM_GradientStop> paint_;  // a plain colour is one stop
+    std::vector<AM_GradientStop> otherPaint_;
     AM_RGBA tint_{0.0f, 0.0f, 0.0f, 0.0f};
     AM_BlendMode blendMode_ = AM_BlendMode::normal;
     bool isTextAntialiased_ = true;
 
     std::unique_ptr<AM_PolygonRasterizer> rasterizer_;
     std::unique_ptr<AM_LineOutliner> outliner_;
+    std::vector<UnoSpline::Segment> segmentBuffer_;
     AM_Path pointBuffer_;
     AM_Path shapePath_;
     AM_Path strokePath_;

@@ -1,5 +1,6 @@
 // Lines, rectangles, circles, ring sectors and curves, each built as a path.
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/geometry/AM_PathThinning.h"
 #include "AM_View/geometry/AM_RectHelpers.h"
 #include "AM_View/geometry/AM_SplineArray.h"
 
@@ -31,12 +32,6 @@ void appendDialArc(AM_Path& path, vec2 centre, float radius, float fromDegrees, 
         path.push_back(centre + arm);
         arm = turnedBy(arm, step);
     }
-}
-
-void makeFlatPath(AM_Path& path, AM_SplineArray segments, bool isClosed, float scale) {
-    repairSplineArray(segments, isClosed);
-    path.clear();
-    flattenSplineArray(path, segments, scale);
 }
 
 }  // namespace
@@ -93,14 +88,31 @@ void AM_Context::fillRingSector(vec2 centre, float innerRadius, float outerRadiu
 
 void AM_Context::fillSplineArray(const AM_SplineArray& segments) {
     if (!isPaintInvisible()) {
-        makeFlatPath(shapePath_, segments, true, scale_);
-        fillPolygon(shapePath_);
+        finishFill(segments, outlinePath_);
+        fillFinished(outlinePath_);
     }
 }
 
 void AM_Context::strokeSplineArray(const AM_SplineArray& segments, float width, bool isClosed) {
     if (!isPaintInvisible()) {
-        makeFlatPath(shapePath_, segments, isClosed, scale_);
-        strokePath(shapePath_, width, isClosed);
+        finishStroke(segments, width, isClosed, outlinePath_);
+        fillFinished(outlinePath_);
+    }
+}
+
+void AM_Context::finishFill(const AM_SplineArray& segments, AM_Path& polygon) {
+    flattenRepaired(shapePath_, segments, true, scale_);
+    pointsDropped_ += std::ssize(shapePath_);
+    simplifyPolygons(shapePath_, tolerance_ / scale_);
+    pointsDropped_ -= std::ssize(shapePath_);
+    polygon = shapePath_;
+}
+
+void AM_Context::finishStroke(const AM_SplineArray& segments, float width, bool isClosed,
+                              AM_Path& polygon) {
+    polygon.clear();
+    if (width != 0.0f) {
+        flattenRepaired(shapePath_, segments, isClosed, scale_);
+        outlineStroke(shapePath_, width, isClosed, polygon);
     }
 }

@@ -46,6 +46,10 @@ float AM_Context::getFontSize() const {
     return sharedFontSize;
 }
 
+bool AM_Context::fitsWidth(std::string_view text, float maximumWidth) {
+    return measureText(text) - toleratedOverhang <= maximumWidth;
+}
+
 std::string AM_Context::abbreviateText(std::string_view text, float maximumWidth) {
     const float width = measureText(text) - toleratedOverhang;
     if (width <= maximumWidth) {
@@ -58,7 +62,7 @@ std::string AM_Context::abbreviateText(std::string_view text, float maximumWidth
 
 std::string AM_Context::abbreviateTextStart(std::string_view text, float maximumWidth) {
     std::string shortened(text);
-    while (!text.empty() && measureText(shortened) - toleratedOverhang > maximumWidth) {
+    while (!text.empty() && !fitsWidth(shortened, maximumWidth)) {
         dropFirstCharacter(text);
         shortened.assign("...").append(text);
     }

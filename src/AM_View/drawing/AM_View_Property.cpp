@@ -2,6 +2,7 @@
 #include "AM_View/drawing/AM_View_Property.h"
 
 #include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_View/drawing/AM_ScriptOutput.h"
 
@@ -19,7 +20,7 @@ int findNamedValue(AM_ValueNames names, std::string_view text) {
     if (const auto name = std::ranges::find(names, text); name != names.end()) {
         return static_cast<int>(name - names.begin());
     }
-    text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+    text = AM_STD::skipBlanks(text, " ");
     if (text.empty()) {
         return 0;
     }

@@ -7,8 +7,8 @@
 //           {"Ticks", ticks_, 0, 64, 11},                 // int: the same, the step is optional
 //           {"Style", style_, styleNames, Style::flat},   // enum or int with names: default
 //           {"Bipolar", isBipolar_, false},               // bool: default
-//           {"Caption", caption_, 63},                    // std::string: capacity, optional
-//           default
+//           {"Caption", caption_, 63},                    // std::string: its capacity, and a
+//                                                         // default if it has one
 //       };
 //   }
 //   Dial::Dial(...) { dialProperties().reset(); }

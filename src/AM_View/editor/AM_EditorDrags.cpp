@@ -112,7 +112,7 @@ void AM_EditorDrags::begin() {
 
 void AM_EditorDrags::moveTo(vec2 point) {
     const AM_Rect bounds = window_.screenBounds().toRect();
-    const unsigned modifiers = window_.modifiers();
+    const unsigned modifiers = viewMan_.getModifierKeys();
     const bool isInside = AM_Rect{0.0f, 0.0f, bounds.width - 1, bounds.height - 1}.contains(point);
     if (isInside && outgoing_)
         outgoing_->leave();
@@ -256,7 +256,7 @@ void AM_EditorDrags::tick() {
     if (stage_ == Stage::own)
         moveTo(point_);
     else if (stage_ == Stage::foreign && isOverEditor_)
-        hover(point_, window_.modifiers());
+        hover(point_, viewMan_.getModifierKeys());
 }
 
 void AM_EditorDrags::cancel() {

@@ -27,9 +27,9 @@ std::vector<float> findAxisCrossings(const UnoSpline::Segment& segment) {
 // Appends the parts of a segment that don't lie on the side of an edge to which its normal points.
 void appendInnerParts(AM_SplineArray& kept, const UnoSpline::Segment& segment, vec2 corner,
                       vec2 direction) {
-    const UnoSpline::Segment turned = segment.mapped([&](vec2 point) {
-        return vec2{direction.dot(point - corner), direction.cross(point - corner)};
-    });
+    const UnoSpline::Segment turned =
+        transformSegment(segment.mapped([&](vec2 point) { return point - corner; }),
+                         {direction.x, direction.x}, {direction.y, -direction.y});
     std::vector<float> ends = findAxisCrossings(turned);
     ends.push_back(1.0f);
 
@@ -43,6 +43,41 @@ void appendInnerParts(AM_SplineArray& kept, const UnoSpline::Segment& segment, v
     }
 }
 
+// Visits the segments, and between them the straight ones that close holes and sub-paths.
+template <typename Visit>
+void forEachRepairedSegment(const AM_SplineArray& segments, bool close, Visit visit) {
+    const UnoSpline::Segment* previous = &splineSeparator;
+    vec2 subPathStart;
+    const auto leadTo = [&](vec2 point) {
+        if (!previous->isSeparator() && previous->end != point) {
+            visit(UnoSpline::Segment::straight(previous->end, point));
+        }
+    };
+
+    for (const UnoSpline::Segment& segment : segments) {
+        if (previous->isSeparator()) {
+            subPathStart = segment.start;
+        } else if (!segment.isSeparator()) {
+            leadTo(segment.start);
+        } else if (close) {
+            leadTo(subPathStart);
+        }
+        visit(segment);
+        previous = &segment;
+    }
+    if (close) {
+        leadTo(subPathStart);
+    }
+}
+
+void flattenOrSeparate(AM_Path& path, const UnoSpline::Segment& segment, float scale) {
+    if (segment.isSeparator()) {
+        path.push_back(pathSeparator);
+    } else {
+        flattenSegment(path, segment, scale);
+    }
+}
+
 }  // namespace
 
 void closeHolesInSplineArray(AM_SplineArray& segments) {
@@ -52,27 +87,8 @@ void closeHolesInSplineArray(AM_SplineArray& segments) {
 void repairSplineArray(AM_SplineArray& segments, bool close) {
     AM_SplineArray repaired;
     repaired.reserve(segments.size() + 1);
-    vec2 subPathStart;
-    const auto isOpen = [&] { return !repaired.empty() && !repaired.back().isSeparator(); };
-    const auto leadTo = [&](vec2 point) {
-        if (isOpen() && repaired.back().end != point) {
-            repaired.push_back(UnoSpline::Segment::straight(repaired.back().end, point));
-        }
-    };
-
-    for (const UnoSpline::Segment& segment : segments) {
-        if (!isOpen()) {
-            subPathStart = segment.start;
-        } else if (!segment.isSeparator()) {
-            leadTo(segment.start);
-        } else if (close) {
-            leadTo(subPathStart);
-        }
-        repaired.push_back(segment);
-    }
-    if (close) {
-        leadTo(subPathStart);
-    }
+    forEachRepairedSegment(segments, close,
+                           [&](const UnoSpline::Segment& segment) { repaired.push_back(segment); });
     segments = std::move(repaired);
 }
 
@@ -102,12 +118,15 @@ void flattenSegment(AM_Path& path, const UnoSpline::Segment& segment, float scal
 
 void flattenSplineArray(AM_Path& path, const AM_SplineArray& segments, float scale) {
     for (const UnoSpline::Segment& segment : segments) {
-        if (segment.isSeparator()) {
-            path.push_back(pathSeparator);
-        } else {
-            flattenSegment(path, segment, scale);
-        }
+        flattenOrSeparate(path, segment, scale);
     }
+}
+
+void flattenRepaired(AM_Path& path, const AM_SplineArray& segments, bool close, float scale) {
+    path.clear();
+    forEachRepairedSegment(segments, close, [&](const UnoSpline::Segment& segment) {
+        flattenOrSeparate(path, segment, scale);
+    });
 }
 
 UnoSpline::Segment makeShortArc(vec2 centre, vec2 start, float sweepDegrees) {

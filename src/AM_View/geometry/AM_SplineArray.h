@@ -17,6 +17,8 @@ void repairSplineArray(AM_SplineArray& segments, bool close);
 // Append to the path, at most 256 points a segment. The scale says how many pixels a unit will be.
 void flattenSegment(AM_Path& path, const UnoSpline::Segment& segment, float scale = 1.0f);
 void flattenSplineArray(AM_Path& path, const AM_SplineArray& segments, float scale = 1.0f);
+// Replaces the path by that of the repaired segments, which themselves stay as they are.
+void flattenRepaired(AM_Path& path, const AM_SplineArray& segments, bool close, float scale);
 
 // An arc from the start around the centre; positive degrees turn from +x towards +y.
 void appendArc(AM_SplineArray& segments, vec2 centre, vec2 start, float sweepDegrees);

@@ -68,10 +68,9 @@ void AM_CaptionRect::paint(AM_Context& context, const AM_Rect& rect,
 }
 
 void AM_CaptionRect::paintRounded(AM_Context& context, const Frame& frame,
-                                  const AM_PaintOptions& options) const {
-    AM_Path outline;
-    makeRoundRectPolygon(outline, frame.rect, frame.radius);
-    const auto lowerHalf = outline.begin() + std::ssize(outline) / 2;
+                                  const AM_PaintOptions& options) {
+    makeRoundRectPolygon(outline_, frame.rect, frame.radius);
+    const auto lowerHalf = outline_.begin() + std::ssize(outline_) / 2;
     const float belowCorners = std::max(caption_ - frame.radius, 1.0f);
     const float y =
         frame.rect.y + std::min(frame.radius + belowCorners, frame.rect.height - frame.radius);
@@ -79,17 +78,19 @@ void AM_CaptionRect::paintRounded(AM_Context& context, const Frame& frame,
     const vec2 right{frame.rect.right(), y};
 
     if (useColour(context, captionSlot, options)) {
-        AM_Path band(outline.begin(), lowerHalf);
+        AM_Path& band = context.getPointBuffer();
+        band.assign(outline_.begin(), lowerHalf);
         band.insert(band.end(), {right, left});
         context.fillPolygon(band);
     }
     if (useColour(context, bodySlot, options)) {
-        AM_Path body(lowerHalf, outline.end());
+        AM_Path& body = context.getPointBuffer();
+        body.assign(lowerHalf, outline_.end());
         body.insert(body.end(), {left, right});
         context.fillPolygon(body);
     }
-    std::ranges::rotate(outline, outline.end() - std::ssize(outline) / 8);
-    paintBorder(context, std::move(outline), frame.width);
+    std::ranges::rotate(outline_, outline_.end() - std::ssize(outline_) / 8);
+    paintBorder(context, outline_, frame.width);
 }
 
 void AM_CaptionRect::paintSquare(AM_Context& context, const Frame& frame,
@@ -103,16 +104,16 @@ void AM_CaptionRect::paintSquare(AM_Context& context, const Frame& frame,
         context.fillRect({inner.x, inner.y + bandHeight, inner.width, inner.height - bandHeight});
     }
     const AM_Rect& rect = frame.rect;
-    paintBorder(context,
-                {{rect.x, rect.bottom()},
-                 rect.position(),
-                 {rect.right(), rect.y},
-                 {rect.right(), rect.bottom()}},
-                frame.width);
+    AM_Path& outline = context.getPointBuffer();
+    outline = {{rect.x, rect.bottom()},
+               rect.position(),
+               {rect.right(), rect.y},
+               {rect.right(), rect.bottom()}};
+    paintBorder(context, outline, frame.width);
 }
 
 // The outline runs clockwise from the lower left corner.
-void AM_CaptionRect::paintBorder(AM_Context& context, AM_Path outline, float width) const {
+void AM_CaptionRect::paintBorder(AM_Context& context, AM_Path& outline, float width) const {
     if (!useColour(context, borderSlot, {})) {
         return;
     }

@@ -10,10 +10,6 @@ public:
     AM_RoundRect(iView_Owner* owner, int themeIndex)
         : AM_RoundRect(owner, themeIndex, "Rounded Rect") {}
 
-    // Both 0..1, of a border 25 wide and of a radius of 100.
-    void setBorder(float border) { border_ = border; }
-    void setRadius(float radius) { radius_ = radius; }
-
     std::string_view getTypeName() const override { return typeName; }
     int getNumColours() const override { return 2; }
     void paint(AM_Context& context, const AM_Rect& rect, const AM_PaintOptions& options) override;
@@ -31,6 +27,7 @@ protected:
     Frame fitFrame(const AM_Rect& rect) const;
 
 private:
+    // Both 0..1, of a border 25 wide and of a radius of 100.
     float border_{};
     float radius_{};
 };
@@ -49,10 +46,10 @@ protected:
     AM_Properties getOwnParameters() override;
 
 private:
-    void paintRounded(AM_Context& context, const Frame& frame,
-                      const AM_PaintOptions& options) const;
+    void paintRounded(AM_Context& context, const Frame& frame, const AM_PaintOptions& options);
     void paintSquare(AM_Context& context, const Frame& frame, const AM_PaintOptions& options) const;
-    void paintBorder(AM_Context& context, AM_Path outline, float width) const;
+    void paintBorder(AM_Context& context, AM_Path& outline, float width) const;
 
     float caption_{};  // the band's height
+    AM_Path outline_;  // kept for its storage
 };

@@ -115,7 +115,7 @@ AM_Properties AM_Graphic::getPropertyDescriptions() {
 }
 
 void AM_Graphic::setProperty(std::string_view name, int /*id*/, std::string_view value) {
-    const float number = readNumber(value);
+    const float number = AM_STD::readFiniteNumber(value);
     if (name == "width" && number > 0.0f) {
         setWidth(number);
     } else if (name == "height" && number > 0.0f) {
@@ -126,12 +126,6 @@ void AM_Graphic::setProperty(std::string_view name, int /*id*/, std::string_view
         adjustments_.brightness = number;
     }
     getPropertyDescriptions().read(name, value);
-}
-
-float AM_Graphic::readNumber(std::string_view text) {
-    float number = 0.0f;
-    AM_STD::SScanf(text, "%f", &number);
-    return std::isfinite(number) ? number : 0.0f;
 }
 
 void AM_Graphic::writeRecord(std::ostream& script) {

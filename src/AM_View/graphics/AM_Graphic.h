@@ -107,8 +107,6 @@ protected:
     void writeProperty(std::ostream& script, std::string_view name, int id,
                        std::string_view value) const;
     void writeProperty(std::ostream& script, std::string_view name, int id, float value) const;
-    // 0 for a text that is no number.
-    static float readNumber(std::string_view text);
 
 private:
     int id_;

@@ -51,7 +51,9 @@ bool AM_Shape::useColourAt(AM_Context& context, int slot, float location,
 
 void AM_Shape::paint(AM_Context& context, const AM_Rect& rect, const AM_PaintOptions& options) {
     if (useColour(context, 0, options)) {
-        context.fillPolygon(buildGeometry(rect, options.value));
+        AM_Path& points = context.getPointBuffer();
+        buildGeometry(points, rect, options.value);
+        context.fillPolygon(points);
     }
 }
 
@@ -116,7 +118,7 @@ void AM_Shape::setProperty(std::string_view name, int id, std::string_view value
     }
     const AM_Properties own = getOwnParameters();
     if (const AM_View_Property* parameter = own.find(name)) {
-        parameter->setNumber(readNumber(value));
+        parameter->setNumber(AM_STD::readFiniteNumber(value));
     }
 }
 

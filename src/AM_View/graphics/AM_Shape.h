@@ -36,8 +36,9 @@ public:
     // Takes size, colours and parameters of a shape of the same type.
     void copySettingsFrom(AM_Shape& source);
 
-    // The shape's polygon for a value; empty unless it is a single polygon.
-    virtual AM_Path buildGeometry(const AM_Rect& /*rect*/, float /*value*/) const { return {}; }
+    // Appends the shape's polygon for a value, if it is a single polygon.
+    virtual void buildGeometry(AM_Path& /*points*/, const AM_Rect& /*rect*/,
+                               float /*value*/) const {}
     // Fills that polygon with the first colour.
     void paint(AM_Context& context, const AM_Rect& rect, const AM_PaintOptions& options) override;
 

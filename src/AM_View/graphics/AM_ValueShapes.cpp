@@ -27,18 +27,17 @@ int countWithin(float number, int fewest, int most) {
     return std::clamp(AM_PixelRect::truncate(number), fewest, most);
 }
 
-AM_SplineArray makeArcBand(vec2 centre, float radius, float width, float start, float sweep) {
+void appendArcBand(AM_SplineArray& band, vec2 centre, float radius, float width, float start,
+                   float sweep) {
     const float halfTurn = sweep < 0.0f ? -180.0f : 180.0f;
     const vec2 first = dialVector(start);
     const vec2 last = dialVector(start + sweep);
     const float outer = radius + width * 0.5f;
     const float inner = radius - width * 0.5f;
-    AM_SplineArray band;
     appendArc(band, centre, centre + first * outer, sweep);
     appendArc(band, centre + last * radius, centre + last * outer, halfTurn);
     appendArc(band, centre, centre + last * inner, -sweep);
     appendArc(band, centre + first * radius, centre + first * inner, halfTurn);
-    return band;
 }
 
 void appendStarArc(AM_Path& points, vec2 centre, float radius, float middle, float span,
@@ -50,11 +49,12 @@ void appendStarArc(AM_Path& points, vec2 centre, float radius, float middle, flo
 }
 
 // Anticlockwise on the screen. The slanted edges stand at 60 degrees and are cut at the sides.
-AM_Path makeHexagon(const AM_Rect& rect, float cornerPercent) {
+void appendHexagon(AM_Path& points, const AM_Rect& rect, float cornerPercent) {
     constexpr float slope = std::numbers::sqrt3_v<float>;
     const float corner = cornerPercent * percent * rect.width;
     const float tip = corner - rect.height * 0.5f / slope;
-    AM_Path points = {{rect.x + corner, rect.y}};
+    const std::size_t first = points.size();
+    points.push_back({rect.x + corner, rect.y});
     if (tip >= 0.0f) {
         points.push_back({rect.x + tip, rect.centre().y});
     } else {
@@ -64,10 +64,9 @@ AM_Path makeHexagon(const AM_Rect& rect, float cornerPercent) {
     points.push_back({rect.x + corner, rect.bottom()});
 
     // The right side is the left one turned about the centre.
-    for (const vec2 point : AM_Path(points)) {
-        points.push_back(rect.centre() * 2.0f - point);
+    for (std::size_t i = first, end = points.size(); i < end; ++i) {
+        points.push_back(rect.centre() * 2.0f - points[i]);
     }
-    return points;
 }
 
 }  // namespace
@@ -85,13 +84,13 @@ AM_Properties AM_ShapeRotateTri::getPropertyDescriptions() {
     };
 }
 
-AM_Path AM_ShapeRotateTri::buildGeometry(const AM_Rect& rect, float value) const {
+void AM_ShapeRotateTri::buildGeometry(AM_Path& points, const AM_Rect& rect, float value) const {
     const float angle = std::lerp(minAngle_, maxAngle_, value);
     const float unit = rect.width * 0.5f * percent;
     const float length = (outerRadius_ - innerRadius_) * unit;
     const vec2 tip = rect.centre() + dialVector(angle) * (outerRadius_ * unit);
-    return {tip - dialVector(angle - arrowAngle_ * 0.5f) * length, tip,
-            tip - dialVector(angle + arrowAngle_ * 0.5f) * length};
+    points.insert(points.end(), {tip - dialVector(angle - arrowAngle_ * 0.5f) * length, tip,
+                                 tip - dialVector(angle + arrowAngle_ * 0.5f) * length});
 }
 
 AM_ShapeTickRing::AM_ShapeTickRing(iView_Owner* owner, int themeIndex)
@@ -198,7 +197,7 @@ std::vector<float*> AM_ShapeCirc::getNumberedFields(std::string_view name) {
 void AM_ShapeCirc::setProperty(std::string_view name, int id, std::string_view value) {
     AM_Shape::setProperty(name, id, value);
     if (const auto fields = getNumberedFields(name); id >= 0 && id < std::ssize(fields)) {
-        *fields[id] = readNumber(value);
+        *fields[id] = AM_STD::readFiniteNumber(value);
     }
 }
 
@@ -262,8 +261,9 @@ void AM_ShapeCirc::paintArc(AM_Context& context, const AM_Rect& rect,
     const float widths[] = {width, width * optionSize_ * percent};
     for (int slot = 0; slot < std::ssize(widths); ++slot) {
         if (useColourAt(context, slot, options.value, options)) {
-            context.fillSplineArray(
-                makeArcBand(rect.centre(), radius, widths[slot], atMinimum_.rotation, sweep));
+            AM_SplineArray& band = context.getSegmentBuffer();
+            appendArcBand(band, rect.centre(), radius, widths[slot], atMinimum_.rotation, sweep);
+            context.fillSplineArray(band);
         }
     }
 }
@@ -289,7 +289,7 @@ std::string_view AM_ShapeStar::getParameterName(int index) {
     return recordName == "outlineWidth" ? "outline" : recordName;
 }
 
-AM_Path AM_ShapeStar::buildGeometry(const AM_Rect& rect, float value) const {
+void AM_ShapeStar::buildGeometry(AM_Path& points, const AM_Rect& rect, float value) const {
     constexpr float bowPerEdge = 0.002f;
     constexpr int mostArcPoints = 10;
     const int edges = countWithin(numEdges_, fewestStarEdges, mostStarEdges);
@@ -301,7 +301,6 @@ AM_Path AM_ShapeStar::buildGeometry(const AM_Rect& rect, float value) const {
     const float turn = 360.0f / static_cast<float>(edges);
     const float span = turn * bow;
 
-    AM_Path points;
     for (int i = 0; i < edges; ++i) {
         const float angle = std::lerp(minAngle_, maxAngle_, value) + turn * static_cast<float>(i);
         if (arcPoints < 2) {
@@ -320,13 +319,14 @@ AM_Path AM_ShapeStar::buildGeometry(const AM_Rect& rect, float value) const {
                           angle + turn * 0.5f + 180.0f, turn - span, arcPoints);
         }
     }
-    return points;
 }
 
 void AM_ShapeStar::paint(AM_Context& context, const AM_Rect& rect, const AM_PaintOptions& options) {
     AM_Shape::paint(context, rect, options);
     if (options.opacity > 0.0f && useColour(context, 1, {})) {
-        context.drawPolyline(buildGeometry(rect, options.value), outlineWidth_, true);
+        AM_Path& points = context.getPointBuffer();
+        buildGeometry(points, rect, options.value);
+        context.drawPolyline(points, outlineWidth_, true);
     }
 }
 
@@ -334,15 +334,15 @@ int AM_ShapeHexaRect::buildOutline(AM_Path& points, float cornerPercent, const A
     if (!(cornerPercent > 0.0f)) {
         return 0;
     }
-    const AM_Path hexagon = makeHexagon(rect.inset(1.0f), cornerPercent);
-    points.insert(points.end(), hexagon.begin(), hexagon.end());
-    return static_cast<int>(hexagon.size());
+    const std::size_t before = points.size();
+    appendHexagon(points, rect.inset(1.0f), cornerPercent);
+    return static_cast<int>(points.size() - before);
 }
 
 AM_Properties AM_ShapeHexaRect::getPropertyDescriptions() {
     return {{"hexOut", cornerPercent_, 0, 50, 0, 1}};
 }
 
-AM_Path AM_ShapeHexaRect::buildGeometry(const AM_Rect& rect, float /*value*/) const {
-    return makeHexagon(rect, cornerPercent_);
+void AM_ShapeHexaRect::buildGeometry(AM_Path& points, const AM_Rect& rect, float /*value*/) const {
+    appendHexagon(points, rect, cornerPercent_);
 }

@@ -12,7 +12,7 @@ public:
     std::string_view getTypeName() const override { return typeName; }
     int getNumColours() const override { return 1; }
     AM_Properties getPropertyDescriptions() override;
-    AM_Path buildGeometry(const AM_Rect& rect, float value) const override;
+    void buildGeometry(AM_Path& points, const AM_Rect& rect, float value) const override;
 
 private:
     float minAngle_{}, maxAngle_{};
@@ -84,7 +84,7 @@ public:
     std::string_view getTypeName() const override { return typeName; }
     int getNumColours() const override { return 2; }
     std::string_view getParameterName(int index) override;
-    AM_Path buildGeometry(const AM_Rect& rect, float value) const override;
+    void buildGeometry(AM_Path& points, const AM_Rect& rect, float value) const override;
     void paint(AM_Context& context, const AM_Rect& rect, const AM_PaintOptions& options) override;
 
 protected:
@@ -110,7 +110,7 @@ public:
     std::string_view getTypeName() const override { return typeName; }
     int getNumColours() const override { return 1; }
     AM_Properties getPropertyDescriptions() override;
-    AM_Path buildGeometry(const AM_Rect& rect, float value) const override;
+    void buildGeometry(AM_Path& points, const AM_Rect& rect, float value) const override;
 
 private:
     float cornerPercent_{};

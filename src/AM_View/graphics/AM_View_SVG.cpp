@@ -60,36 +60,52 @@ void checkMorphRecord(const AM_SvgShape& record) {
     }
 }
 
-AM_SvgPath morphPaths(const AM_SvgShape& record, float value) {
+// `pointAt` gives the points of cubic segments that follow each other.
+template <typename PointAt>
+void appendCubics(AM_SplineArray& segments, std::size_t numPoints, PointAt pointAt) {
+    for (std::size_t i = 0; i + 3 < numPoints; i += 3) {
+        segments.push_back({pointAt(i), pointAt(i + 1), pointAt(i + 2), pointAt(i + 3)});
+    }
+    segments.push_back(splineSeparator);
+}
+
+// Both answer whether all that they have appended is closed.
+bool appendMorphedPath(AM_SplineArray& segments, const AM_SvgShape& record, float value) {
     const std::size_t last = record.paths.size() - 1;
-    const float position = static_cast<float>(last) * (value > 0.0f ? std::min(value, 1.0f) : 0.0f);
+    const float position = static_cast<float>(last) * value;
     const auto index = static_cast<std::size_t>(position);
     const AM_SvgPath& from = record.paths[index];
     const AM_SvgPath& to = record.paths[std::min(index + 1, last)];
-
-    AM_SvgPath morphed{AM_Path(countCommonPoints(record)), from.isClosed && to.isClosed};
-    for (std::size_t i = 0; i < morphed.points.size(); ++i) {
-        morphed.points[i] = from.points[i].towards(to.points[i], position - std::floor(position));
-    }
-    return morphed;
+    appendCubics(segments, countCommonPoints(record), [&](std::size_t i) {
+        return from.points[i].towards(to.points[i], position - std::floor(position));
+    });
+    return from.isClosed && to.isClosed;
 }
 
-// Answers whether all of the paths are closed.
-bool appendPlacedPaths(AM_SplineArray& segments, std::span<const AM_SvgPath> paths, vec2 scale,
-                       vec2 offset) {
-    const auto place = [&](vec2 point) {
-        return vec2{point.x * scale.x, point.y * scale.y} + offset;
-    };
-    for (const AM_SvgPath& path : paths) {
-        const AM_Path& points = path.points;
-        for (std::size_t i = 0; i + 3 < points.size(); i += 3) {
-            const UnoSpline::Segment segment{points[i], points[i + 1], points[i + 2],
-                                             points[i + 3]};
-            segments.push_back(segment.mapped(place));
-        }
-        segments.push_back(splineSeparator);
+bool appendPaths(AM_SplineArray& segments, const AM_SvgShape& record) {
+    for (const AM_SvgPath& path : record.paths) {
+        appendCubics(segments, path.points.size(), [&](std::size_t i) { return path.points[i]; });
     }
-    return std::ranges::all_of(paths, &AM_SvgPath::isClosed);
+    return std::ranges::all_of(record.paths, &AM_SvgPath::isClosed);
+}
+
+void finishRecord(AM_Context& context, const AM_SvgShape& record, const AM_PolygonCache::Key& key,
+                  AM_Path& polygon) {
+    AM_SplineArray& segments = context.getSegmentBuffer();
+    const bool isClosed = isMorphRecord(record) ? appendMorphedPath(segments, record, key.value)
+                                                : appendPaths(segments, record);
+    for (UnoSpline::Segment& segment : segments) {
+        if (!segment.isSeparator()) {
+            segment = segment.mapped([&](vec2 point) {
+                return vec2{point.x * key.scale.x, point.y * key.scale.y} + key.offset;
+            });
+        }
+    }
+    if (key.isStroke) {
+        context.finishStroke(segments, key.strokeScale * record.strokeWidth, isClosed, polygon);
+    } else {
+        context.finishFill(segments, polygon);
+    }
 }
 
 }  // namespace
@@ -108,6 +124,7 @@ AM_View_SVG::AM_View_SVG(std::string_view text) : AM_Shape(nullptr, 0) {
 void AM_View_SVG::loadText(std::string_view text) {
     document_ = parseSvgText(text);
     document_.shapes = buildShapeRecords(std::move(document_.shapes));
+    polygons_.assign(document_.shapes.size(), {});
     for (const AM_SvgShape& record : document_.shapes) {
         if (isMorphRecord(record)) {
             checkMorphRecord(record);
@@ -156,65 +173,66 @@ std::string AM_View_SVG::colourName(int index) const {
                           index % 2 == 0 ? "stroke" : "fill");
 }
 
-AM_View_SVG::Placement AM_View_SVG::place(const AM_Rect& rect) const {
-    const vec2 stretch{rect.width / ((border_.x + 1.0f) * document_.width),
-                       rect.height / ((border_.y + 1.0f) * document_.height)};
+AM_PolygonCache::Key AM_View_SVG::place(vec2 size) const {
+    const vec2 ownSize{document_.width, document_.height};
+    const vec2 stretch{size.x / ((border_.x + 1.0f) * ownSize.x),
+                       size.y / ((border_.y + 1.0f) * ownSize.y)};
     const float smaller = std::min(stretch.x, stretch.y);
     const vec2 scale = flexRatio_ == 0.0f ? vec2{smaller, smaller} : stretch;
-    const vec2 size{document_.width, document_.height};
 
     const auto offsetAlong = [&](float vec2::*axis) {
         const float margin = stretch.*axis * border_.*axis;
-        const float room = 2.0f * margin + rect.size().*axis - scale.*axis * size.*axis;
-        return rect.position().*axis - margin + stretch.*axis * shift_.*axis +
-               std::max(room, 0.0f) * 0.5f;
+        const float room = 2.0f * margin + size.*axis - scale.*axis * ownSize.*axis;
+        return stretch.*axis * shift_.*axis - margin + std::max(room, 0.0f) * 0.5f;
     };
-    return {scale, {offsetAlong(&vec2::x), offsetAlong(&vec2::y)}, smaller};
+    return {.scale = scale,
+            .offset = {offsetAlong(&vec2::x), offsetAlong(&vec2::y)},
+            .strokeScale = smaller};
 }
 
-bool AM_View_SVG::usePaint(AM_Context& context, int slot, const AM_SvgPaint& own,
-                           float opacity) const {
+bool AM_View_SVG::usePaint(AM_Context& context, int slot, const AM_SvgPaint& own, float opacity) {
     if (useColourAt(context, slot, 0.0f, {.opacity = opacity})) {
         return true;
     }
     if (own.empty()) {
         return false;
     }
-    AM_SvgPaint stops = own;
-    for (AM_GradientStop& stop : stops) {
+    adjustedPaint_ = own;
+    for (AM_GradientStop& stop : adjustedPaint_) {
         const AM_RGBA colour =
             hasAdjustments() ? stop.colour.adjusted(getAdjustments()) : stop.colour;
         stop.colour = colour.faded(opacity);
     }
-    context.setGradient(stops);
+    context.setGradient(adjustedPaint_);
     return true;
 }
 
 void AM_View_SVG::paint(AM_Context& context, const AM_Rect& rect, const AM_PaintOptions& options) {
-    std::span<const AM_SvgShape> records = document_.shapes;
-    if (onlyRecord_ >= std::ssize(records) ||
-        !(document_.width > 0.0f && document_.height > 0.0f)) {
+    if (!(document_.width > 0.0f && document_.height > 0.0f)) {
         return;
     }
-    if (onlyRecord_ >= 0) {
-        records = records.subspan(static_cast<std::size_t>(onlyRecord_), 1);
-    }
+    AM_PolygonCache::Key key = place(rect.size());
+    key.pixelsPerUnit = context.getScale();
+    key.tolerance = context.getTolerance();
+    const float value = options.value > 0.0f ? std::min(options.value, 1.0f) : 0.0f;
 
-    const auto [scale, offset, strokeScale] = place(rect);
-    AM_SplineArray segments;
     int strokeSlot = 0;
-    for (const AM_SvgShape& record : records) {
-        segments.clear();
-        const bool isClosed =
-            isMorphRecord(record)
-                ? appendPlacedPaths(segments, std::array{morphPaths(record, options.value)}, scale,
-                                    offset)
-                : appendPlacedPaths(segments, record.paths, scale, offset);
+    for (int index = 0; index < std::ssize(document_.shapes); ++index) {
+        if (onlyRecord_ >= 0 && index != onlyRecord_) {
+            continue;
+        }
+        const AM_SvgShape& record = document_.shapes[index];
+        key.value = isMorphRecord(record) ? value : 0.0f;
+        const auto paintPart = [&](bool isStroke) {
+            key.isStroke = isStroke;
+            const auto finish = [&](AM_Path& made) { finishRecord(context, record, key, made); };
+            context.fillFinished(polygons_[index].get(key, finish), rect.position());
+        };
         if (usePaint(context, strokeSlot + 1, record.fill, options.opacity)) {
-            context.fillSplineArray(segments);
+            paintPart(false);
         }
         if (usePaint(context, strokeSlot, record.stroke, options.opacity)) {
-            context.strokeSplineArray(segments, strokeScale * record.strokeWidth, isClosed);
+            paintPart(true);
         }
         strokeSlot += 2;
     }

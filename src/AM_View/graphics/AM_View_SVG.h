@@ -1,6 +1,7 @@
 // A graphic made from SVG text, whose colours a skin can replace.
 #pragma once
 
+#include "AM_View/graphics/AM_PolygonCache.h"
 #include "AM_View/graphics/AM_Shape.h"
 #include "AM_View/svg/AM_SvgDocument.h"
 
@@ -34,17 +35,13 @@ protected:
     bool rebuild() override;
 
 private:
-    struct Placement {
-        vec2 scale;
-        vec2 offset;
-        float strokeScale;
-    };
-
-    Placement place(const AM_Rect& rect) const;
+    AM_PolygonCache::Key place(vec2 size) const;
     const AM_SvgShape* findRecordOfSlot(int index) const;
-    bool usePaint(AM_Context& context, int slot, const AM_SvgPaint& own, float opacity) const;
+    bool usePaint(AM_Context& context, int slot, const AM_SvgPaint& own, float opacity);
 
     AM_SvgDocument document_;
+    std::vector<AM_PolygonCache> polygons_;  // one for each record
+    AM_SvgPaint adjustedPaint_;              // kept for its storage
     int onlyRecord_ = -1;
     vec2 border_;
     vec2 shift_;

@@ -2,20 +2,13 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_DeferredBox.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
 
 namespace {
-
-// No box opens while the engine's messages are being delivered.
-void showBoxLater(AM_ViewMan& viewMan, const char* title, std::string text,
-                  AM_Dialog::Icon icon = AM_Dialog::Icon::none) {
-    viewMan.defer([&viewMan, title, text = std::move(text), icon] {
-        AM_Dialog::messageBox(&viewMan.getLocale(), title, text, AM_Dialog::Button::ok, icon);
-    });
-}
 
 // The listeners aren't told: they would send the value back.
 void keepAudioPreference(AM_ViewMan& viewMan, std::string_view key, std::string_view value) {

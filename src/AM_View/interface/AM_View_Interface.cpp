@@ -10,16 +10,6 @@
 #include <algorithm>
 #include <cmath>
 
-namespace {
-
-AM_ParamValue toTypedValue(const ParamInfo& info, float value) {
-    if (info.isStoredAsInteger())
-        return static_cast<int32_t>(std::floor(value + 0.5f));
-    return value;
-}
-
-}  // namespace
-
 AM_View_Interface::AM_View_Interface() = default;
 AM_View_Interface::~AM_View_Interface() = default;
 
@@ -179,7 +169,7 @@ AM_View_Interface::ValueString AM_View_Interface::getValueStringWithUnit(int ind
     const ParamInfo* const info = getParamInfo(index);
     if (!info || info->kind == ParamKind::complex)
         return ValueString(getStringParameter(index));
-    return getValueString(index, toTypedValue(*info, getParameterValue(index)), flags);
+    return getValueString(index, AM_ParamValue::of(*info, getParameterValue(index)), flags);
 }
 
 AM_View_Interface::ValueString AM_View_Interface::getValueStringShortForValue(
@@ -195,7 +185,7 @@ AM_View_Interface::ValueString AM_View_Interface::getValueStringShort(int index,
     const ParamInfo* const info = getParamInfo(index);
     if (!info)
         return {};
-    return getValueStringShortForValue(index, toTypedValue(*info, getParameterValue(index)),
+    return getValueStringShortForValue(index, AM_ParamValue::of(*info, getParameterValue(index)),
                                        conversion, flags);
 }
 

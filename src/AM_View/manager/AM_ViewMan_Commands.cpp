@@ -184,11 +184,6 @@ std::span<const AM_CommandName> getCommandNames() {
     return commandNames;
 }
 
-void AM_ViewMan::addCommandMenuItems(int parentMenu, uint32_t id) {
-    for (const AM_CommandName& command : commandNames)
-        addMenuItem(parentMenu, id, command.name, 0, &command);
-}
-
 void AM_ViewMan::Clock::stepPresets(AM_ViewMan& viewMan, std::string_view listName, int direction) {
     if (viewMan.getLastModifiers() & AM_Modifier::alt)
         presetSteps = direction * presetRunLength;

@@ -12,9 +12,7 @@ namespace {
 
 // Skins that were written on another system part their paths by backslashes.
 std::filesystem::path withSlashes(const std::filesystem::path& given) {
-    std::string text = given.string();
-    std::ranges::replace(text, '\\', '/');
-    return text;
+    return AM_FilesystemSupport::withForwardSlashes(given);
 }
 
 template <typename Predicate>

@@ -138,7 +138,6 @@ struct AM_ViewMan::Clock {
     std::optional<int> pendingTheme;
     int presetSteps = 0;  // still to take; backwards when negative
     int startUpTicks = 5;
-    int colourProfileChanges = 0;
     bool isTicking = false;
     bool isRunningTasks = false;
     bool isChainStale = false;

@@ -109,11 +109,6 @@ void AM_ViewMan::Clock::callTimerClients(AM_ViewMan& viewMan) {
 
 void AM_ViewMan::Clock::loadImages(AM_ViewMan& viewMan) {
     if (mayLoadImages && wantsImages && !imageLoader.isRunning()) {
-        if (colourProfileChanges > 0 && viewMan.getGraphicsRoot()) {
-            AM_STD::trace("ColorProfileUpdated %d times: unload graphics", colourProfileChanges);
-            viewMan.getGraphicsRoot()->invalidate(true);
-        }
-        colourProfileChanges = 0;
         wantsImages = false;
         imageLoader.start(now());
     }
@@ -183,9 +178,4 @@ void AM_ViewMan::defer(std::function<void()> function) {
 
 void AM_ViewMan::allowImageLoading() {
     clock_->mayLoadImages = true;
-}
-
-void AM_ViewMan::colourProfileChanged() {
-    ++clock_->colourProfileChanges;
-    clock_->wantsImages = true;
 }

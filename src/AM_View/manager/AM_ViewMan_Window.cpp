@@ -55,7 +55,8 @@ vec2 AM_ViewMan::getSizeInPixels() const {
 
 void AM_ViewMan::setViewOrigin(vec2 origin) {
     viewOrigin_ = rootControl_ ? origin - rootControl_->getBounds().position() : origin;
-    getContext()->setOrigin(viewOrigin_.x / scale_, viewOrigin_.y / scale_);
+    const vec2 inUnits = viewOrigin_ * getInverseScale();
+    getContext()->setOrigin(inUnits.x, inUnits.y);
 }
 
 vec2 AM_ViewMan::windowToView(vec2 point) const {

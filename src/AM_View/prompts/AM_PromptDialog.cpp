@@ -50,7 +50,7 @@ void liftTitle(AM_Dialog::Description& description) {
 
 bool isCalled(const AM_Dialog::Element& element, std::string_view capitals) {
     const auto matches = [&](const std::optional<std::string>& name) {
-        return name && std::ranges::equal(*name, capitals, {}, AM_STD::toUpper);
+        return name && AM_STD::equalsIgnoringCase(*name, capitals);
     };
     return matches(element.action) ||
            (element.type == ElementType::Button && matches(element.text));

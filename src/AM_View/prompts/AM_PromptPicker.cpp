@@ -16,15 +16,9 @@ namespace fs = std::filesystem;
 constexpr vec2 pickerSize{640.0f, 432.0f};
 constexpr float placesWidth = 136.0f;
 
-bool isFolder(const fs::path& item) {
-    std::error_code ignored;
-    return fs::is_directory(item, ignored);
-}
-
 // Without "..", and without a separator at the end.
 fs::path tidied(const fs::path& item) {
-    const fs::path normal = item.lexically_normal();
-    return normal.has_filename() ? normal : normal.parent_path();
+    return AM_FilesystemSupport::withoutTrailingSeparator(item.lexically_normal());
 }
 
 // Folders first, and each kind in the order of a file manager.
@@ -65,7 +59,7 @@ PickerForm::PickerForm(const Services& services, const Surroundings& surrounding
         AM_Platform::knownFolder(AM_Platform::KnownFolder::documents).value_or("");
     for (const fs::path& start : {fs::absolute(request_.start.value_or(""), ignored), documents,
                                   AM_Platform::homeFolder(), fs::path("/")}) {
-        if (folder_.empty() && isFolder(start))
+        if (folder_.empty() && AM_FilesystemSupport::isDirectory(start))
             enter(start);
     }
     setFocus(itemList_);
@@ -108,12 +102,14 @@ void PickerForm::addPlaces(const AM_Rect& frame) {
         {"Desktop", knownFolder(desktop)},
         {"Documents", knownFolder(documents)},
         {"Downloads", knownFolder(downloads)},
-        {"Drives", isFolder(drives) ? drives : "/run" / drives.relative_path()},
+        {"Drives",
+         AM_FilesystemSupport::isDirectory(drives) ? drives : "/run" / drives.relative_path()},
         {"Computer", "/"}};
 
     std::vector<List::Row> rows;
     for (const auto& [name, folder] : candidates) {
-        if (!folder || !isFolder(*folder) || std::ranges::count(places_, tidied(*folder)) > 0)
+        if (!folder || !AM_FilesystemSupport::isDirectory(*folder) ||
+            std::ranges::count(places_, tidied(*folder)) > 0)
             continue;
         rows.push_back({services_.locale.getString(name)});
         places_.push_back(tidied(*folder));
@@ -125,8 +121,7 @@ void PickerForm::addPlaces(const AM_Rect& frame) {
 
 bool PickerForm::passesFilter(const path& file) const {
     const auto hasExtension = [&](const std::string& extension) {
-        return std::ranges::equal(file.extension().string(), extension, {}, AM_STD::toUpper,
-                                  AM_STD::toUpper);
+        return AM_STD::equalsIgnoringCase(file.extension().string(), extension);
     };
     return !request_.wantsFolder &&
            (!request_.filter || std::ranges::any_of(request_.filter->extensions, hasExtension));
@@ -169,7 +164,7 @@ void PickerForm::goUp() {
 
 void PickerForm::open(const path& item) {
     std::error_code ignored;
-    if (isFolder(item))
+    if (AM_FilesystemSupport::isDirectory(item))
         enter(item);
     else if (!request_.wantsFolder && fs::is_regular_file(item, ignored))
         choose(item);
@@ -196,7 +191,7 @@ void PickerForm::accept() {
     const path item = readPath();
     // Enter behind a typed path shows that folder first.
     const bool wasTyped = getFocus() == pathBox_ && item != folder_;
-    if (request_.wantsFolder && isFolder(item) && !wasTyped)
+    if (request_.wantsFolder && AM_FilesystemSupport::isDirectory(item) && !wasTyped)
         choose(item);
     else
         open(item);

@@ -186,6 +186,7 @@ void AM_ViewMan::resetViewTree() {
     if (AM_RootView* old = getRootView())
         old->detach();
     painter_->overlayHolds = 0;
+    setShowKeyFocus(true);
     for (AM_ViewInfoLine& line : displays_->lines)
         line.setSource({});
 

@@ -2,6 +2,7 @@
 #include "AM_View/svg/AM_SvgDocument.h"
 
 #include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Characters.h"
 #include "AM_View/svg/AM_SvgPathBuilder.h"
 #include "AM_View/svg/AM_SvgValues.h"
 
@@ -24,8 +25,7 @@ std::string_view attributeOf(pugi::xml_node element, const char* name) {
 std::string_view propertyOf(pugi::xml_node element, const char* name) {
     std::string_view value = attributeOf(element, name);
     for (std::string_view rest = attributeOf(element, "style"); !rest.empty();) {
-        const std::string_view declaration = rest.substr(0, rest.find(';'));
-        rest.remove_prefix(std::min(declaration.size() + 1, rest.size()));
+        const std::string_view declaration = AM_STD::takePart(rest, ";");
         const std::size_t colon = declaration.find(':');
         if (colon != std::string_view::npos && AM_STD::trim(declaration.substr(0, colon)) == name) {
             value = declaration.substr(colon + 1);

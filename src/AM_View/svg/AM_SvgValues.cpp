@@ -2,6 +2,7 @@
 #include "AM_View/svg/AM_SvgValues.h"
 
 #include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Characters.h"
 #include "AM_View/geometry/AM_Path.h"
 
 #include <array>
@@ -95,7 +96,7 @@ std::optional<AM_SvgTransform> makeTransform(std::string_view name, std::string_
 }  // namespace
 
 void AM_SvgScanner::skipDelimiters() {
-    text_.remove_prefix(std::min(text_.find_first_not_of(" ,\t\r\n"), text_.size()));
+    text_ = AM_STD::skipBlanks(text_, " ,\t\r\n");
 }
 
 std::optional<float> AM_SvgScanner::takeNumber() {
@@ -161,7 +162,7 @@ AM_RGBA parseSvgColour(std::string_view text) {
         return parseChannelList(text.substr(text.find('(') + 1));
     }
     for (const auto& [name, rgb] : svgColourNames) {
-        if (std::ranges::equal(name, text, {}, AM_STD::toUpper, AM_STD::toUpper)) {
+        if (AM_STD::equalsIgnoringCase(name, text)) {
             return fromRgb(rgb);
         }
     }

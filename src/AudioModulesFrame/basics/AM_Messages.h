@@ -12,12 +12,10 @@ struct AM_TextCommand {
 
 enum AM_Message : uint32_t {
     // Every object
-    AM_Message_HostClosing = 0,  // the object host goes; forget it
-    AM_Message_QueryHandler = 1,
+    AM_Message_HostClosing = 0,      // the object host goes; forget it
     AM_Message_InterComCommand = 8,  // data: AM_TextCommand
     AM_Message_Introduce = 34,       // answer the sender with message `value`; never send value 34
-    AM_Message_Enumerate = AM_Message_Introduce,  // the same among colours and graphics
-    AM_Message_IntroduceSelected = 35,            // the same, answered by selected controls only
+    AM_Message_IntroduceSelected = 35,  // the same, answered by selected controls only
 
     // Engage: the sender owns the counters and tables that `data` points to
     AM_Message_CollectModuleInfo = 10,      // ModuleInfo[]
@@ -35,6 +33,7 @@ enum AM_Message : uint32_t {
     AM_Message_ResetModLanes = 32,
     AM_Message_ChunkLoaded = 80,         // value: seconds since the instance was created
     AM_Message_LFOWrapped = 81,          // value: the voice
+    AM_Message_RestartSwing = 83,        // to the manager, on the audio thread
     AM_Message_PresetWriting = 89,       // value: 0 before the text is written, 1 after
     AM_Message_PresetLoading = 90,       // value: 0 before, the preset's revision after
     AM_Message_PluginInitState = 91,     // the host's or editor's initial state was applied
@@ -66,7 +65,6 @@ enum AM_Message : uint32_t {
     AM_Message_PortValueChanged = 54,  // value: port; data: the value
     AM_Message_GraphicChanged = 55,    // data: the graphic
     AM_Message_ColourChanged = 57,     // data: the colour
-    AM_Message_ColourMenuEntry = 58,
     AM_Message_PaneEmbedToLayerReply = 60,
     AM_Message_InfoLine = 61,      // value: line; data: its text
     AM_Message_InfoHover = 62,     // data: the text's provider or null
@@ -74,7 +72,6 @@ enum AM_Message : uint32_t {
     AM_Message_PresetName = 64,    // data: the text
     AM_Message_ToggleGrid = 65,
     AM_Message_TextEdited = 68,
-    AM_Message_TextInputDone = AM_Message_TextEdited,
     AM_Message_InstanceSwitched = 69,
     AM_Message_PresetChanged = 71,
     AM_Message_PresetListRebound = 72,
@@ -86,17 +83,11 @@ enum AM_Message : uint32_t {
     AM_Message_KeyCommand = 77,  // data: the key's text
     AM_Message_BackgroundClick = 78,
     AM_Message_ShowLayerByName = 79,  // value: 1 shown, 0 left; data: the name
-    AM_Message_SelectionAssign = 88,  // a selected control's answer
-    AM_Message_CountWires = 93,
-    AM_Message_FindWireBoss = 94,
     AM_Message_RegisterWire = 95,
-    AM_Message_MoveWires = 96,
-    AM_Message_WireMoved = 97,
     AM_Message_RackMemberModule = 100,
     AM_Message_RevealControl = 101,
     AM_Message_WireStyleChanged = 102,
     AM_Message_CountMemory = 104,
-    AM_Message_HotspotExport = 105,
     AM_Message_SelectColour = 108,
     AM_Message_ColourPicked = 109,
     AM_Message_PropertyChanged = 110,

@@ -55,7 +55,6 @@ public:
 
     AM_ObjectHost* getHost() const { return host_; }
     bool hasTypeFlag(uint32_t flag) const { return (typeFlags_ & flag) != 0; }
-    uint32_t getTypeFlags() const { return typeFlags_; }
     // At any time, for an editor's objects: the host's broadcasts follow.
     void setTypeFlags(uint32_t flags);
     void clearTypeFlags(uint32_t flags);

@@ -123,6 +123,13 @@ void setCurrentQuarter(globalData& globals, double position, double barStart, bo
     globals.barStart = moveBarStartBack(barStart, position, quartersPerBar);
 }
 
+void restartSwing(globalData& globals) {
+    if (!globals.swingTrigger)
+        return;
+    globals.swingReferencePosition = globals.currentQuarter;
+    globals.swingPeriodBase = 0.0;
+}
+
 void advanceTransport(globalData& globals, int32_t samples) {
     const int32_t subBlocks = samples / int32_t{AM_SIZE_SUBBLOCK};
     globals.subBlocksInChunk = subBlocks;

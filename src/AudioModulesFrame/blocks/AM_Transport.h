@@ -11,6 +11,9 @@
 // The host's report, once per host block, after tempo and quarters per bar were stored.
 void setCurrentQuarter(globalData& globals, double position, double barStart, bool playing);
 
+// With the swing trigger on, swing counts its periods from the present position.
+void restartSwing(globalData& globals);
+
 // Moves the clock to the chunk that is about to be rendered.
 void advanceTransport(globalData& globals, int32_t samples);
 

@@ -1,9 +1,8 @@
 // The descriptors of the core module, and the stores behind some of them.
 #include "AudioModulesFrame/description/AM_CoreParameters.h"
 
-#include "AudioModulesFrame/description/AM_BuildInfo.h"
-
 #include "AM_Files/AM_String.h"
+#include "AudioModulesFrame/description/AM_BuildInfo.h"
 
 #include <algorithm>
 

@@ -1,6 +1,8 @@
 // Registers menus and searches them.
 #include "AudioModulesFrame/description/AM_MenuRegistry.h"
 
+#include "AM_STD/AM_Characters.h"
+
 #include <algorithm>
 #include <optional>
 #include <utility>
@@ -13,13 +15,8 @@ std::vector<AM_MenuRegistry::Entry>& entries() {
     return list;
 }
 
-char lowerCase(char character) {
-    return character >= 'A' && character <= 'Z' ? static_cast<char>(character + 'a' - 'A')
-                                                : character;
-}
-
 bool isSameLetter(char a, char b) {
-    return lowerCase(a) == lowerCase(b);
+    return AM_STD::toLower(a) == AM_STD::toLower(b);
 }
 
 // How far into the name the text reaches, with letters left out in between; less is better.
@@ -34,10 +31,6 @@ std::optional<size_t> findReach(std::string_view name, std::string_view text) {
             return i;
     }
     return std::nullopt;
-}
-
-bool isSameText(std::string_view a, std::string_view b) {
-    return std::ranges::equal(a, b, isSameLetter);
 }
 
 }  // namespace
@@ -66,7 +59,7 @@ const AM_MenuRegistry::Item* AM_MenuRegistry::findItem(const Entry& entry, std::
     const Item* best = nullptr;
     size_t bestReach = farthestReach + 1;
     for (const Item& item : entry.items) {
-        if (isSameText(item.name, text))
+        if (AM_STD::equalsIgnoringCase(item.name, text))
             return &item;
         const std::optional<size_t> reach = findReach(item.name, text);
         if (reach && *reach < bestReach) {

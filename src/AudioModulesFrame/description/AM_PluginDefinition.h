@@ -39,7 +39,6 @@ struct AM_VersionInfo {
 struct PluginDefinition {
     uint32_t isEffect = 0;  // 0: an instrument
     uint32_t pluginCode = 0;
-    uint32_t reservedA = 1;
     std::string name;  // also the suffix of every identifier
     uint32_t manufacturerCode = 0;
     std::string vendor;
@@ -47,7 +46,6 @@ struct PluginDefinition {
     uint32_t channelsPerBus = 2;
     uint32_t secondChannelCount = 2;
     uint32_t outputBusses = 1;
-    std::array<uint32_t, 2> reservedSizes{1200, 600};
     AM_VersionInfo version;
     std::string description;
     std::string productUrl;

@@ -155,7 +155,8 @@ enum class SvfType : uint32_t {
     gain,
     lowpassBandpass,
     highpassBandpass,
-    allpass
+    allpass,
+    tilt
 };
 
 // A trapezoidal state-variable filter: its state, its coefficients and the mix of its outputs.
@@ -262,6 +263,9 @@ AM_INLINE void setFilterTypeCoefficients(BasicSvf<Signal>& filter, SvfType type,
             break;
         case SvfType::allpass:
             mix(k, gain, -2.0f * k * gain, 0.0f);
+            break;
+        case SvfType::tilt:  // the treble rises by as much as the bass falls
+            mix(k, gain, k * (1.0f - gain), 1.0f / gain - gain);
             break;
     }
     filter.g = g;

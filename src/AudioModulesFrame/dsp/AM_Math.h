@@ -31,6 +31,10 @@ namespace AM_math {
 // Four floats that are computed together; the operators work lane by lane.
 using Float4 = float __attribute__((vector_size(16)));
 
+AM_INLINE float square(float x) {
+    return x * x;
+}
+
 // ---- conversions ---------------------------------------------------------------------------
 
 AM_INLINE float dbToGain(float decibels) {

@@ -29,7 +29,7 @@ void AM_AudioMan::silenceAllNotes() {
 }
 
 void AM_AudioMan::createSampleDelays() {
-    const auto size = static_cast<int>(std::bit_ceil(uint32_t{AM_HostStream::latency} + 1));
+    const auto size = static_cast<int>(std::bit_ceil(moduleLatency_ + AM_HostStream::latency + 1));
     for (int32_t channel = 0; channel < getNumHostChannels(); ++channel)
         sampleDelays_[channel] = std::make_unique<sampleDelay>(size);
 }

@@ -7,6 +7,9 @@ using namespace ParamFlag;
 
 namespace {
 
+constexpr const char* noInternalParameter =
+    "ALERT! AM_AudioMan::makeParameterInternal couldn't find %s %s";
+
 // `complaint` is traced, with both names, when there is no such parameter.
 template <typename Edit>
 void edit(AM_AudioMan& manager, const char* module, const char* parameter, const char* complaint,
@@ -35,22 +38,63 @@ void AM_AudioMan::hideParameter(const char* module, const char* parameter) {
          });
 }
 
-void AM_AudioMan::makeParameterInternal(const char* module, const char* parameter,
-                                        bool keepLearnable) {
-    edit(*this, module, parameter, "ALERT! AM_AudioMan::makeParameterInternal couldn't find %s %s",
+void AM_AudioMan::hideParameterFromHostModulation(const char* module, const char* parameter) {
+    edit(*this, module, parameter,
+         "ALERT! AM_AudioMan::hideParameterFromHostModulation couldn't hide %s %s",
          [=](ParamInfo& info) {
-             info.flags &= ~(keepLearnable ? automatable : automatable | midiLearn);
-             info.flags |= internal;
+             if ((info.hostFlags & ParamHostFlag::modulatable) == 0)
+                 AM_STD::trace("Trying to make %s:%s not host modulatable, but it wasn't anyway",
+                               module, parameter);
+             info.hostFlags &= ~ParamHostFlag::modulatable;
          });
 }
 
+void AM_AudioMan::hideParameterFromMIDILearn(const char* module, const char* parameter) {
+    edit(*this, module, parameter,
+         "ALERT! AM_AudioMan::hideParameterFromMIDILearn couldn't hide %s %s",
+         [](ParamInfo& info) { info.flags = (info.flags & ~midiLearn) | noMidiLearn; });
+}
+
+void AM_AudioMan::makeParameterInternal(const char* module, const char* parameter,
+                                        bool keepLearnable) {
+    edit(*this, module, parameter, noInternalParameter, [=](ParamInfo& info) {
+        info.flags &= ~(keepLearnable ? automatable : automatable | midiLearn);
+        info.flags |= internal;
+    });
+}
+
+void AM_AudioMan::makeParameterInternal(const char* module, const char* parameter) {
+    edit(*this, module, parameter, noInternalParameter,
+         [](ParamInfo& info) { info.flags |= hidden; });
+}
+
+void AM_AudioMan::makeModuleParametersInternal(const char* module) {
+    const int moduleIndex = getModuleIndex(module);
+    for (ParamInfo& info : parameterManager_->getTable()) {
+        if (info.moduleID == moduleIndex)
+            info.flags = (info.flags & ~(automatable | midiLearn)) | hidden;
+    }
+}
+
+void AM_AudioMan::setParameterHostOrder(const char* module, const char* parameter, uint32_t order) {
+    if (const ParamInfo* info = findParameter(module, parameter))
+        parameterManager_->getTable()[info->ParamID].hostOrder = order;
+    else
+        AM_STD::trace("Couldn't find parameter %s on module %s.", parameter, module);
+}
+
+void AM_AudioMan::increaseMaxValue(const char* module, const char* parameter, float amount) {
+    edit(*this, module, parameter, "AM_AudioMan::increaseMaxValue Couldn't find param object %s %s",
+         [=](ParamInfo& info) { info.maxValue += amount; });
+}
+
 void AM_AudioMan::setParameterRange(const char* module, const char* parameter, float minimum,
-                                    float maximum, float defaultValue) {
+                                    float maximum, std::optional<float> defaultValue) {
     edit(*this, module, parameter, "AM_AudioMan::setParameterRange couldn't find %s %s",
          [=](ParamInfo& info) {
              info.minValue = minimum;
              info.maxValue = maximum;
-             info.defaultValue = defaultValue;
+             info.defaultValue = defaultValue.value_or(info.defaultValue);
          });
 }
 

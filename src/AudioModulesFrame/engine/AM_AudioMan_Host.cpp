@@ -117,9 +117,14 @@ void AM_AudioMan::setRenderMode(AM_RenderMode mode) {
 
 // ---- latency -----------------------------------------------------------------------------------
 
-// The engine's modules work without delay; only the base latency changes.
+void AM_AudioMan::setLatency(uint32_t samples) {
+    moduleLatency_ = samples;
+    updateLatency();
+}
+
 void AM_AudioMan::updateLatency() {
-    const uint32_t latency = getOverride(AM_Override_BaseLatency) ? AM_HostStream::latency : 0;
+    const uint32_t latency =
+        moduleLatency_ + (getOverride(AM_Override_BaseLatency) ? AM_HostStream::latency : 0);
     if (std::exchange(description_.latency, latency) != latency)
         latencyPending_ = true;
 }

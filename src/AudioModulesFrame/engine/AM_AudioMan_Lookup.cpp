@@ -58,6 +58,18 @@ int AM_AudioMan::getParameterIndex(const char* module, const char* parameter) co
     return -1;
 }
 
+int AM_AudioMan::findParameterIndex(int moduleIndex, uint32_t indexInModule) const {
+    const ParamInfo* found = findFirst(parameterManager_, [=](const ParamInfo& info) {
+        return info.moduleID == moduleIndex && info.moduleParamIndex == indexInModule;
+    });
+    return found ? static_cast<int>(found->ParamID) : -1;
+}
+
+const ModuleInfo* AM_AudioMan::findModuleInfoByName(std::string_view longName) const {
+    const auto found = std::ranges::find(moduleInfos_, longName, &ModuleInfo::longName);
+    return found == moduleInfos_.end() ? nullptr : &*found;
+}
+
 const ModuleInfo* AM_AudioMan::findModuleIndex(const char* name) const {
     const auto found = std::find_if(moduleInfos_.begin(), moduleInfos_.end(),
                                     [=](const ModuleInfo& info) { return info.hasName(name); });

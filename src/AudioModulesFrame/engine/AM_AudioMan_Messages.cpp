@@ -1,6 +1,7 @@
 // Text messages between the engine and its editor.
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AudioModulesFrame/blocks/AM_Transport.h"
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/engine/AM_InterCom.h"
@@ -19,6 +20,9 @@ void AM_AudioMan::receiveMessage(AM_Object* sender, uint32_t message, uint32_t v
         case AM_Message_InterComCommand:
             if (const auto* text = static_cast<const AM_TextCommand*>(data))
                 receiveCom(text->command, text->value);
+            break;
+        case AM_Message_RestartSwing:
+            restartSwing(*globals_);
             break;
         case AM_Message_MidiAssignChanged:
             sendHostNotification(AM_HostNotification::midiAssignmentsChanged, 0);

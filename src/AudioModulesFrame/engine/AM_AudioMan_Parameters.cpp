@@ -38,6 +38,13 @@ bool AM_AudioMan::hasBypassParameter() const {
     return bypassParameter_ >= 0;
 }
 
+void AM_AudioMan::setHostBypass(bool on) {
+    if (hasBypassParameter())
+        setParameterValue(bypassParameter_, on ? 0.0f : 1.0f, false);
+    else
+        setHardBypass(on);
+}
+
 int AM_AudioMan::getPublishedIndex(int internalIndex) const {
     const ParamInfo* info = parameterManager_ ? getParamInfo(internalIndex, false) : nullptr;
     return info ? info->publishedIndex : -1;
@@ -84,6 +91,11 @@ void AM_AudioMan::setParameterValue(int index, float value, bool published) {
     lastChangedParameter_ = counts ? internal : 0;
     if (value != getParameterValue(internal, false))
         parameters_->setParam(internal, value, false);
+}
+
+void AM_AudioMan::setParameterValueNormalized(int index, float value, bool published) {
+    if (const ParamInfo* info = getParamInfo(index, published))
+        setParameterValue(index, std::lerp(info->minValue, info->maxValue, value), published);
 }
 
 void AM_AudioMan::setParameterValueFromAnyThread(int index, float value) {

@@ -110,6 +110,10 @@ void AM_AudioMan::setPresetName(std::string_view name) {
     parameterManager_->setCoreText(CoreParameter::presetFile, withoutExtension(name));
 }
 
+void AM_AudioMan::getPresetFolder(char* buffer, size_t size) const {
+    AM_STD::copyText(parameterManager_->getCoreText(CoreParameter::presetFolder), buffer, size);
+}
+
 int32_t AM_AudioMan::addPresetAdapter(std::unique_ptr<PresetAdapter> adapter) {
     const auto place = std::find(presetAdapters_.begin(), presetAdapters_.end(), nullptr);
     if (place == presetAdapters_.end())

@@ -1,4 +1,5 @@
 // The texts of parameter values, in both directions.
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
@@ -14,18 +15,6 @@ using AM_ValueToString::Flags;
 using AM_ValueToString::ValueString;
 
 namespace {
-
-AM_ParamValue toParamValue(const ParamInfo& info, float value) {
-    if (info.isStoredAsInteger())
-        return static_cast<int32_t>(std::floor(value + 0.5f));
-    return value;
-}
-
-bool equalsIgnoringCase(std::string_view a, std::string_view b) {
-    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c + 0x20 : c; };
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                      [=](char x, char y) { return lower(x) == lower(y); });
-}
 
 // A text parameter shows its text.
 ValueString toValueString(std::span<const std::byte> text) {
@@ -48,7 +37,7 @@ std::optional<double> parseWholeNumber(const AM_AudioMan& manager, const ParamIn
         return manager.getParameterValue(index, false) + (text == "+" ? 1.0 : -1.0);
     const ValueNames names = manager.getValueNames(index, false);
     for (size_t i = 0; i < names.size(); ++i) {
-        if (equalsIgnoringCase(text, names[i].text))
+        if (AM_STD::equalsIgnoringCase(text, names[i].text))
             return std::trunc(info.minValue) + static_cast<double>(i);
     }
     const std::optional<double> number = AM_parseValue(text, info.unitType);
@@ -119,7 +108,7 @@ ValueString AM_AudioMan::getValueStringWithUnit(int index, Flags flags) const {
     const ParamInfo* info = getParamInfo(index, false);
     if (!info || info->kind == ParamKind::complex)
         return {};
-    return getValueString(index, toParamValue(*info, getParameterValue(index, false)), flags);
+    return getValueString(index, AM_ParamValue::of(*info, getParameterValue(index, false)), flags);
 }
 
 ValueString AM_AudioMan::getValueStringShortForValue(int index, AM_ParamValue value, int conversion,
@@ -140,8 +129,8 @@ ValueString AM_AudioMan::getValueStringShort(int index, int conversion, Flags fl
         return {};
     if (info->kind == ParamKind::complex)
         return toValueString(parameterManager_->getParameterValueComplex(index));
-    return getValueStringShortForValue(index, toParamValue(*info, getParameterValue(index, false)),
-                                       conversion, flags);
+    return getValueStringShortForValue(
+        index, AM_ParamValue::of(*info, getParameterValue(index, false)), conversion, flags);
 }
 
 ValueString AM_AudioMan::getDisplayValueString(int index, Flags flags) const {

@@ -241,8 +241,13 @@ public:
     // only the main thread may set waits for `applyWaitingChanges`.
     void setParameterValueFromAnyThread(int index, float value);
 
-    // Names the parameter that mirrors the host's bypass; the product calls it.
+    // `value` runs from 0 to 1 over the parameter's range.
+    void setParameterValueNormalized(int index, float value, bool published);
+
+    // Names the parameter that is 1 while the product works and 0 while the host bypasses it.
     void setBypassParameter(int32_t index) { bypassParameter_ = index; }
+    // The host's bypass switch moves that parameter or, without one, the hard bypass. Any thread.
+    void setHostBypass(bool on);
 
     // The one that a control, a controller or the host has set last; 0 for none. Any thread.
     int32_t getLastChangedParameter() const { return lastChangedParameter_; }
@@ -271,8 +276,10 @@ public:
     const ParamInfo* findParameter(int moduleIndex, const char* parameter) const;
     const ParamInfo* findParameterByShortName(const char* name) const;
     int getParameterIndex(const char* module, const char* parameter) const;
+    int findParameterIndex(int moduleIndex, uint32_t indexInModule) const;
     int getModuleIndex(const char* name) const;
     AM_AudioObject* findModule(const char* name) const;  // by long name too
+    const ModuleInfo* findModuleInfoByName(std::string_view longName) const;
     AM_AudioObject* getModuleByIndex(int moduleIndex) const;
     const char* getModuleName(int moduleID) const;
     int findModSource(const char* name) const;  // 0 is "none"
@@ -285,9 +292,15 @@ public:
     // Descriptor edits, for `setupParameters` only. An unknown parameter is traced.
     void makeParameterPresetOnly(const char* module, const char* parameter);
     void hideParameter(const char* module, const char* parameter);
+    void hideParameterFromHostModulation(const char* module, const char* parameter);
+    void hideParameterFromMIDILearn(const char* module, const char* parameter);
     void makeParameterInternal(const char* module, const char* parameter, bool keepLearnable);
+    void makeParameterInternal(const char* module, const char* parameter);  // hosts still see it
+    void makeModuleParametersInternal(const char* module);
+    void setParameterHostOrder(const char* module, const char* parameter, uint32_t order);
+    void increaseMaxValue(const char* module, const char* parameter, float amount);
     void setParameterRange(const char* module, const char* parameter, float minimum, float maximum,
-                           float defaultValue);
+                           std::optional<float> defaultValue = {});
     void makeAutomatable(const char* module, const char* parameter, int32_t order = -1);
     void setDefaultModulation(const char* module, const char* parameter, const char* source);
     void setParameterDefault(const char* module, const char* parameter, float value);
@@ -322,6 +335,7 @@ public:
 
     void getPresetName(char* buffer, size_t size) const;
     void setPresetName(std::string_view name);
+    void getPresetFolder(char* buffer, size_t size) const;
 
     // Readers of foreign presets; the manager owns them. -1 when all 16 places are taken.
     int32_t addPresetAdapter(std::unique_ptr<PresetAdapter> adapter);
@@ -350,6 +364,8 @@ public:
     // The format has processed a block; some hosts are told the latency then. Any thread.
     void markProcessingStarted() { processingStarted_ = true; }
 
+    // The samples by which the product's modules delay the sound, beside the base latency.
+    void setLatency(uint32_t samples);
     // Tells the host the latency of `ProcessDescription` when it has changed.
     void reportLatency();
 
@@ -519,7 +535,7 @@ private:
     std::thread dispatcher_;
     std::atomic<bool> dispatcherStops_{false};
     int tickTimer_ = 0;
-    std::recursive_mutex mainThreadLock_;
+    std::mutex mainThreadLock_;  // taken by the outermost MainThreadScope
     std::atomic<std::thread::id> mainThreadOwner_{};
     int mainThreadDepth_ = 0;
     std::vector<std::pair<AM_HostNotification, int32_t>> waitingNotifications_;
@@ -531,6 +547,7 @@ private:
     uint32_t latencyReports_;  // when the host is told the latency, see AM_AudioMan_Host.cpp
     int32_t ticksToSecond_ = 20;
     int64_t lastTickTime_ = 0;  // nanoseconds
+    uint32_t moduleLatency_ = 0;
     std::atomic<bool> latencyPending_{false};
     std::atomic<bool> presetLoaded_{false};
     std::atomic<bool> processingStarted_{false};

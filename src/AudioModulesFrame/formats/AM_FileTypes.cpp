@@ -1,5 +1,7 @@
 #include "AudioModulesFrame/formats/AM_FileTypes.h"
 
+#include "AM_STD/AM_Characters.h"
+
 #include <algorithm>
 
 namespace AM_Clipboard {
@@ -40,16 +42,6 @@ constexpr TypeInfo types[] = {
     {Type::shortModuleName, "Short-Module-Name", "", Type::privateText, false},
 };
 
-bool lists(std::string_view extensions, std::string_view wanted) {
-    while (!extensions.empty()) {
-        const std::string_view extension = extensions.substr(0, extensions.find(','));
-        if (extension == wanted)
-            return true;
-        extensions.remove_prefix(std::min(extension.size() + 1, extensions.size()));
-    }
-    return false;
-}
-
 }  // namespace
 
 const TypeInfo* findTypeInfo(Type type) {
@@ -72,7 +64,8 @@ std::optional<Type> detectFileType(const std::filesystem::path& file, std::optio
     if (extension.empty())
         return std::nullopt;
     for (const TypeInfo& info : types)
-        if (lists(info.extensions, extension) && (!base || isKindOf(info.type, *base)))
+        if (AM_STD::listsPart(info.extensions, ",", extension) &&
+            (!base || isKindOf(info.type, *base)))
             return info.type;
     return std::nullopt;
 }

@@ -1,4 +1,5 @@
 // Walks the descriptive block at the start of a preset text and hands its entries to a delegate.
+#include "AM_STD/AM_Characters.h"
 #include "AudioModulesFrame/formats/AM_Parser.h"
 
 #include <limits>
@@ -10,8 +11,7 @@ namespace {
 using Text = std::string_view;
 
 bool isAlphanumeric(char character) {
-    return (character >= '0' && character <= '9') || (character >= 'a' && character <= 'z') ||
-           (character >= 'A' && character <= 'Z');
+    return AM_STD::isDigit(character) || AM_STD::isLetter(character);
 }
 
 bool isLineEnd(char character) {
@@ -101,8 +101,7 @@ private:
             ++position_;
         constexpr std::uint64_t largest = std::numeric_limits<std::uint32_t>::max();
         std::uint64_t number = 0;
-        for (; position_ < text_.size() && text_[position_] >= '0' && text_[position_] <= '9';
-             ++position_)
+        for (; position_ < text_.size() && AM_STD::isDigit(text_[position_]); ++position_)
             number =
                 std::min(number * 10 + static_cast<std::uint64_t>(text_[position_] - '0'), largest);
         delegate_.setFavourites(static_cast<std::uint32_t>(number));

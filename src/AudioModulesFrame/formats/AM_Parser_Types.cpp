@@ -1,5 +1,6 @@
 // Tells what kind of item a file is, by its extension and by the marks inside it.
 #include "AM_Files/AM_FileView.h"
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/formats/AM_Parser.h"
 
@@ -127,11 +128,7 @@ TypeScanResult determinteTypeFromFile(const fs::path& file,
 }
 
 std::string lowerCaseExtension(const fs::path& file) {
-    std::string extension = file.extension().string();
-    for (char& character : extension)
-        if (character >= 'A' && character <= 'Z')
-            character = static_cast<char>(character - 'A' + 'a');
-    return extension;
+    return AM_STD::inLowerCase(file.extension());
 }
 
 PresetHeader scanPresetHeader(std::string_view text) {

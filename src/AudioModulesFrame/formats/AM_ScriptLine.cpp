@@ -1,5 +1,7 @@
 #include "AudioModulesFrame/formats/AM_ScriptLine.h"
 
+#include "AM_Files/AM_ByteOrderMark.h"
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Text.h"
 
 #include <algorithm>
@@ -61,7 +63,7 @@ int readNumbers(std::string_view value, std::string_view format,
         const std::string_view number = value.substr(0, value.find(' '));
         AM_STD::SScanf(number, format, &numbers[static_cast<std::size_t>(count++)]);
         value.remove_prefix(number.size());
-        value.remove_prefix(std::min(value.find_first_not_of(' '), value.size()));
+        value = AM_STD::skipBlanks(value, " ");
     }
     return count;
 }
@@ -77,7 +79,8 @@ void AM_ScriptLine::reset() {
 }
 
 void AM_ScriptLine::tokenize(std::int32_t& position, std::string_view text) {
-    std::size_t read = static_cast<std::size_t>(std::max(position, 0));
+    std::size_t read =
+        position > 0 ? static_cast<std::size_t>(position) : AM_STD::byteOrderMarkLength(text);
     std::size_t written = 0;
     std::size_t wordStart = 0;
     bool hasWord = false;  // an empty pair of quotes is a word too

@@ -25,12 +25,9 @@ constexpr std::pair<std::string_view, std::string_view> substitutes[] = {
 };
 
 bool isSameName(std::string_view a, std::string_view b) {
-    const auto skipBlanks = [](std::string_view& name) {
-        name.remove_prefix(std::min(name.find_first_not_of(' '), name.size()));
-    };
     while (true) {
-        skipBlanks(a);
-        skipBlanks(b);
+        a = AM_STD::skipBlanks(a, " ");
+        b = AM_STD::skipBlanks(b, " ");
         if (a.empty() || b.empty())
             return a.empty() && b.empty();
         if (AM_STD::toUpper(a[0]) != AM_STD::toUpper(b[0]))

@@ -6,6 +6,7 @@
 // the characters close it. Blanks and line ends may stand anywhere.
 #include "AudioModulesFrame/formats/AM_StateCodec.h"
 
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Trace.h"
 
 #include <algorithm>
@@ -271,7 +272,7 @@ private:
     uint64_t readCount(char& following) {
         uint64_t count = 0;
         following = next();
-        for (int i = 0; i < maxDigits && following >= '0' && following <= '9'; ++i) {
+        for (int i = 0; i < maxDigits && AM_STD::isDigit(following); ++i) {
             count = count * 10 + static_cast<uint64_t>(following - '0');
             following = next();
         }

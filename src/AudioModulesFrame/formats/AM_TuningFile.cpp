@@ -1,5 +1,6 @@
 #include "AudioModulesFrame/formats/AM_TuningFile.h"
 
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 
@@ -8,10 +9,6 @@
 #include <cstdint>
 
 namespace {
-
-void skipBlanks(std::string_view& text) {
-    text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
-}
 
 // One line such as "note 60 = 6050.0", in cents above note 0. Other lines are passed over.
 void parseTuningLine(TuningTable& table, std::string_view line) {
@@ -23,7 +20,7 @@ void parseTuningLine(TuningTable& table, std::string_view line) {
     if (note < 0 || note >= static_cast<std::int32_t>(table.size()))
         return;
     line.remove_prefix(equals + 1);
-    skipBlanks(line);
+    line = AM_STD::skipBlanks(line);
     float cents = 0.0f;
     const int valuesRead = AM_STD::scanFloat(line, cents) > 0 && std::isfinite(cents) ? 1 : 0;
     if (valuesRead == 1)
@@ -37,7 +34,7 @@ void parseTuningSection(TuningTable& table, std::string_view text) {
     char buffer[512];
     while (AM_STD::getNextLine(cursor, buffer) != 0) {
         std::string_view line = buffer;
-        skipBlanks(line);
+        line = AM_STD::skipBlanks(line);
         if (line.starts_with('['))
             return;
         if (!line.starts_with(';'))

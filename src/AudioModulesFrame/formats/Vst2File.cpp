@@ -1,6 +1,7 @@
 #include "AudioModulesFrame/formats/Vst2File.h"
 
 #include "AM_Files/AM_String.h"
+#include "AM_STD/AM_ByteOrder.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -25,13 +26,8 @@ bool isMark(std::string_view text, size_t position, std::string_view mark) {
 }
 
 size_t readWord(std::string_view text, size_t position, bool isTurned) {
-    std::string bytes(text.substr(position, sizeof(uint32_t)));
-    if (isTurned)
-        std::ranges::reverse(bytes);
-    size_t word = 0;
-    for (const char byte : bytes)
-        word = word << 8 | static_cast<uint8_t>(byte);
-    return word;
+    const std::string_view bytes = text.substr(position, sizeof(uint32_t));
+    return isTurned ? AM_STD::readLittleEndian(bytes) : AM_STD::readBigEndian(bytes);
 }
 
 }  // namespace

@@ -43,7 +43,7 @@ const ParamInfo* HostParameters::find(const AM_AudioMan& engine, uint32_t number
 bool HostParameters::isBypass(const ParamInfo& info) {
     constexpr std::string_view name = "BYPASS";
     const auto matches = [&](std::string_view text) {
-        return std::ranges::equal(text, name, {}, AM_STD::toUpper);
+        return AM_STD::equalsIgnoringCase(text, name);
     };
     return matches(info.shortName) || matches(info.longName);
 }

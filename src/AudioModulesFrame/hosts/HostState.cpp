@@ -89,6 +89,5 @@ bool HostState::read(AM_AudioMan& engine, std::string_view block, bool isOfProje
 bool HostState::isProjectLoad(const AM_AudioMan& engine, std::chrono::nanoseconds sinceStart,
                               std::chrono::nanoseconds startTime) {
     constexpr std::string_view projectHost = "CAKEWALK";  // loads projects at any time
-    return sinceStart < startTime ||
-           std::ranges::equal(engine.getHostName(), projectHost, {}, AM_STD::toUpper);
+    return sinceStart < startTime || AM_STD::equalsIgnoringCase(engine.getHostName(), projectHost);
 }

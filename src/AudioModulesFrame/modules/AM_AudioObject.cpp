@@ -1,6 +1,7 @@
 // Names, place in the tree, messages and rendering defaults of a module.
 #include "AudioModulesFrame/modules/AM_AudioObject.h"
 
+#include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
@@ -12,13 +13,6 @@
 
 namespace {
 
-template <size_t size>
-void copyName(char (&field)[size], std::string_view text) {
-    const size_t length = std::min(text.size(), size - 1);
-    std::memcpy(field, text.data(), length);
-    field[length] = '\0';
-}
-
 void callProcess(uint32_t first, uint32_t count, circuitModule& record, globalData& globals) {
     record.module->process(first, count, record, globals);
 }
@@ -27,13 +21,13 @@ void callProcess(uint32_t first, uint32_t count, circuitModule& record, globalDa
 
 AM_AudioObject::AM_AudioObject(AM_AudioMan* owner, std::string_view name) : owner_(owner) {
     addTypeFlags(AM_TYPE_AudioObject);
-    copyName(displayName_, name);
+    AM_STD::copyText(name, displayName_);
 
     std::string_view shortName = std::string_view(displayName_).substr(0, 7);
     shortName = shortName.substr(0, shortName.find(':'));
     while (shortName.ends_with(' '))
         shortName.remove_suffix(1);
-    copyName(shortName_, shortName);
+    AM_STD::copyText(shortName, shortName_);
 }
 
 AM_AudioObject::~AM_AudioObject() = default;
@@ -147,7 +141,7 @@ void AM_AudioObject::receiveMessage(AM_Object* sender, uint32_t message, uint32_
 
 void AM_AudioObject::fillModuleInfo(ModuleInfo& info) const {
     std::memcpy(info.shortName, shortName_, sizeof(shortName_));
-    copyName(info.longName, getLongName());
+    AM_STD::copyText(getLongName(), info.longName);
     info.moduleID = moduleID_;
     info.group = group_;
     info.hasParameters = numParameters_ > 0;
@@ -172,7 +166,7 @@ void AM_AudioObject::getModSourceName(uint32_t index, ModSourceName& out) {
     std::string name = getLongName();
     if (numSources_ > 1)
         name += " " + std::to_string(index);
-    copyName(out.name, name);
+    AM_STD::copyText(name, out.name);
     out.flags = ModSourceFlag::plainGroup;
     out.numValues = 1;
 }

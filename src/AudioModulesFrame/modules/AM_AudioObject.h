@@ -170,6 +170,17 @@ public:
     // A block of at least `size` cleared bytes that lives as long as the module, for what is too
     // large for each state block. A larger request replaces it. Not on the audio thread.
     std::byte* allocSharedMemory(size_t size);
+    // Constructs every state from a pointer to so many floats of that block, which are its own.
+    template <typename State>
+    void makeStatesWithMemory(size_t numFloats) {
+        const size_t numStates = size_t{numInstances_} * numStateGroups_;
+        auto* memory =
+            reinterpret_cast<float*>(allocSharedMemory(numStates * numFloats * sizeof(float)));
+        forEachState<State>([&](State& state) {
+            new (&state) State(memory);
+            memory += numFloats;
+        });
+    }
 
     // --- Set-up and rendering
 
@@ -193,6 +204,13 @@ public:
     virtual void receiveCom(const char* command, const char* value) {}
 
     uint32_t getNumChannels() const { return numChannels_; }
+    // The first channels that the module reads and writes, from its circuit's base. Before engage.
+    void setChannelOffsets(uint32_t input, uint32_t output) {
+        inputOffset_ = input;
+        outputOffset_ = output;
+    }
+    uint32_t getInputOffset() const { return inputOffset_; }
+    uint32_t getOutputOffset() const { return outputOffset_; }
     virtual void setSideChainBuffer(uint32_t channel);
     // Read by the effect grid for its editor.
     virtual uint32_t getSideChainKind() const { return 0; }
@@ -204,6 +222,8 @@ public:
     virtual bool isActive(uint32_t moduleID);
     bool isActiveSelf() { return isActive(moduleID_); }
     bool isNeededFor(const globalData& globals) const;
+    // Modules of the same circuit that follow this one's "Active" switch.
+    virtual std::span<AM_AudioObject* const> getLinkedModules() const { return {}; }
 
     // --- Modulation
 
@@ -268,6 +288,8 @@ private:
     size_t sharedMemorySize_ = 0;
 
     uint32_t numChannels_ = 1;
+    uint32_t inputOffset_ = 0;
+    uint32_t outputOffset_ = 0;
 
     uint32_t numSources_ = 0;
     uint32_t firstSource_ = 0;

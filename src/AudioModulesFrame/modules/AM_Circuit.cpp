@@ -93,10 +93,19 @@ void AM_CircuitObject::setParameter(uint32_t index, float value) {
         return;
     }
     index -= static_cast<uint32_t>(routing_.size());
-    if (index < switches_.size()) {
-        switches_[index].child->isOn = value != 0.0f;
-        switchesChanged_ = true;
+    if (index < switches_.size())
+        switchChild(*switches_[index].child, value != 0.0f);
+}
+
+void AM_CircuitObject::switchChild(Child& child, bool on) {
+    if (child.isOn.exchange(on) != on) {
+        for (const AM_AudioObject* linked : child.module->getLinkedModules()) {
+            const auto follower = std::ranges::find(children_, linked, &Child::module);
+            if (follower != children_.end())
+                follower->isOn = on;
+        }
     }
+    switchesChanged_ = true;
 }
 
 void AM_CircuitObject::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
@@ -132,8 +141,12 @@ void AM_CircuitObject::createRecords(Child& child, globalData& globals) {
     for (uint32_t group = 0; group < child.numRecords; ++group) {
         circuitModule& record = records_.emplace_back(makeRecord(module, globals));
         record.state = module.getInstanceState(0, group);
-        record.inputChannel = static_cast<uint8_t>(group * module.getNumChannels());
-        record.outputChannel = record.inputChannel;
+        const auto findChannel = [&](uint32_t offset) {
+            return static_cast<uint8_t>(splitsChannels_ ? group * module.getNumChannels()
+                                                        : channelBase_ + offset);
+        };
+        record.inputChannel = findChannel(module.getInputOffset());
+        record.outputChannel = findChannel(module.getOutputOffset());
     }
 }
 

@@ -61,6 +61,9 @@ public:
     void add(AM_Tree* module) override;
     // Children with AM_TYPE_AudioModulator run once per group of their channels. Call before add.
     void setChannelSplit(bool on) { splitsChannels_ = on; }
+    // Where the children's channels begin, unless the circuit splits its own among them.
+    void setChannelBase(uint32_t base) { channelBase_ = base; }
+    uint32_t getChannelBase() const { return channelBase_; }
     // Returns the routing parameter's number.
     uint32_t addRoutingParameter(uint32_t numValues, std::string_view name, float defaultValue);
     void setRoutingValueNames(uint32_t index, ValueNames names);
@@ -165,6 +168,7 @@ private:
                                globalData& globals);
 
     void createRecords(Child& child, globalData& globals);
+    void switchChild(Child& child, bool on);
     void publishOrder();
     void takeOverOrder();
     void takeOverSwitches(bool withFade);
@@ -175,6 +179,7 @@ private:
     std::vector<ParamInfo> routing_;
     std::vector<Switch> switches_;
     bool splitsChannels_ = false;
+    uint32_t channelBase_ = 0;
 
     RunOrder order_;  // the main thread's copy
     AM_TripleBuffer<RunOrder> orderForAudio_;

@@ -72,7 +72,7 @@ void AM_MainLoopCircuit::setParameter(uint32_t index, float value) {
 }
 
 float AM_MainLoopCircuit::getOutputLevel() const {
-    return getOwnParameters()[output];
+    return overridesOutput_ ? ownParameters[output].defaultValue : getOwnParameters()[output];
 }
 
 void AM_MainLoopCircuit::getModSourceName(uint32_t index, ModSourceName& out) {
@@ -98,10 +98,12 @@ void AM_MainLoopCircuit::prepareRunList(globalData& globals) {
     AM_CircuitObject::prepareRunList(globals);
 }
 
-void AM_MainLoopCircuit::handleValues(int32_t type, int32_t, float, float field2, uint32_t) {
+void AM_MainLoopCircuit::handleValues(int32_t type, int32_t channel, float, float field2,
+                                      uint32_t) {
     switch (type) {
         case AMET_ModWheel:
-            setControllerTarget(modWheel, field2);
+            if (channel == 0 || !hearsFirstModWheelOnly_)
+                setControllerTarget(modWheel, field2);
             break;
         case AMET_PitchBend:
             setControllerTarget(pitchWheel, field2);

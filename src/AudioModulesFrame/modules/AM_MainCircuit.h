@@ -18,6 +18,10 @@ public:
 
     // Percent, 0 to 200: the render's master gain.
     float getOutputLevel() const;
+    // Before engage: the level is 100 whatever "Output" says.
+    void setOutputOverride(bool on) { overridesOutput_ = on; }
+    // Before engage: the mod wheels of the other MIDI channels move nothing.
+    void setFirstChannelModWheel(bool on) { hearsFirstModWheelOnly_ = on; }
     // The modulators that carry the host's own modulation; the product fills the list.
     AM_PolyModulationSlots& getParaModList() { return *paraMods_; }
 
@@ -54,4 +58,6 @@ private:
     ControllerLane lanes_[numControllers];
     std::unique_ptr<AM_PolyModulationSlots> paraMods_;
     AM_ParameterProcessor* firstProcessor_ = nullptr;
+    bool overridesOutput_ = false;
+    bool hearsFirstModWheelOnly_ = false;
 };

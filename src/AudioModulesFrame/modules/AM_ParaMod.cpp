@@ -38,6 +38,12 @@ bool AM_ParaMod::purgeZeroValues() {
     return values_.empty() && lastStamp_ != 0;
 }
 
+bool AM_ParaMod::hasValueOfKind(bool namesChannel, bool namesKey) const {
+    return std::ranges::any_of(values_, [=](const PModValue& entry) {
+        return (entry.channel != any) == namesChannel && (entry.key != any) == namesKey;
+    });
+}
+
 void AM_ParaMod::reset() {
     values_.clear();
     lastStamp_ = 0;

@@ -34,6 +34,8 @@ public:
 
     // Drops values that are exactly 0. True when none is left but some had been set since reset.
     bool purgeZeroValues();
+    // Whether a value names a channel and a key, one of them or neither, as asked.
+    bool hasValueOfKind(bool namesChannel, bool namesKey) const;
 
     uint32_t getNumSlots() const override { return 1; }
     int32_t getSlotTarget(uint32_t slot) const override { return targetParameter_; }

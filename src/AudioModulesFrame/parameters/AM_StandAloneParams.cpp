@@ -1,3 +1,4 @@
+// The parameters through which an application chooses its audio interface.
 #include "AudioModulesFrame/parameters/AM_CustomParams.h"
 
 namespace {

@@ -103,7 +103,8 @@ void AM_Preferences::loadPreferences(const ProcessDescription& description,
 }
 
 // "section:key:value". A backslash keeps a colon from separating, and stays in the text.
-void AM_Preferences::applyPreferenceRecord(std::string_view record, uint32_t id, AM_IPreferencesStorage& storage) {
+void AM_Preferences::applyPreferenceRecord(std::string_view record, uint32_t id,
+                                           AM_IPreferencesStorage& storage) {
     std::vector<std::string_view> parts;
     size_t start = 0;
     for (size_t i = 0; i <= record.size(); ++i) {

@@ -1,4 +1,5 @@
 // Declarations in preset scripts: variables, arrays and functions.
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/scripts/AM_MachineCompiler.h"
 
@@ -67,7 +68,7 @@ const ScriptVariable& AM_MachineCompiler::declare(TypeName type, std::string_vie
 
 int32_t AM_MachineCompiler::parseArraySize() {
     const char first = reader_.peek();
-    if (first < '0' || first > '9')
+    if (!AM_STD::isDigit(first))
         fail(ScriptError::noVariable);
     const std::optional<ScriptReader::Number> size = reader_.readNumber();
     if (!size || !size->isInteger || !reader_.take("]"))

@@ -1,4 +1,5 @@
 // Expressions in preset scripts: operands, operators, calls and object paths.
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/scripts/AM_MachineCompiler.h"
 
@@ -71,7 +72,7 @@ void AM_MachineCompiler::readOperand() {
         addResult(result);
     } else if (!reader_.peekName().empty()) {
         readNamed();
-    } else if (next == '.' || (next >= '0' && next <= '9')) {
+    } else if (next == '.' || AM_STD::isDigit(next)) {
         readNumber();
     } else if (takeOperator() != op_endOfLine) {
         fail(ScriptError::operatorWithoutOperand);

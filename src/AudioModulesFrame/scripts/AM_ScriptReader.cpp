@@ -1,5 +1,6 @@
 #include "AudioModulesFrame/scripts/AM_ScriptReader.h"
 
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 
@@ -11,13 +12,8 @@ namespace {
 
 constexpr std::string_view symbols = "*/+-=<>!()[]{},;.";
 
-bool isDigit(char character) {
-    return character >= '0' && character <= '9';
-}
-
 bool startsName(char character) {
-    return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z') ||
-           character == '_' || character == '$';
+    return AM_STD::isLetter(character) || character == '_' || character == '$';
 }
 
 }  // namespace
@@ -30,7 +26,7 @@ char ScriptReader::peek() {
         const char character = peekDirectly();
         if (position_ == end_)
             return endOfText;
-        if (startsName(character) || isDigit(character))
+        if (startsName(character) || AM_STD::isDigit(character))
             return character;
         if (isAt("?>"))
             return endOfScript;
@@ -91,7 +87,7 @@ std::string_view ScriptReader::peekName() {
     if (!startsName(peek()))
         return {};
     size_t end = position_;
-    while (end < end_ && (startsName(text_[end]) || isDigit(text_[end])))
+    while (end < end_ && (startsName(text_[end]) || AM_STD::isDigit(text_[end])))
         ++end;
     return text_.substr(position_, end - position_);
 }
@@ -107,7 +103,7 @@ bool ScriptReader::takeName(std::string_view name) {
 std::optional<ScriptReader::Number> ScriptReader::readNumber() {
     size_t end = position_;
     size_t numPoints = 0;
-    for (; end < end_ && (isDigit(text_[end]) || text_[end] == '.'); ++end)
+    for (; end < end_ && (AM_STD::isDigit(text_[end]) || text_[end] == '.'); ++end)
         numPoints += text_[end] == '.';
     const std::string_view digits = text_.substr(position_, end - position_);
     const bool hasSuffix = end < end_ && text_[end] == 'f';

@@ -34,6 +34,7 @@ public:
     // reads. A place outside the grid switches it off.
     void setCell(int32_t column, int32_t row, int32_t moduleID, int32_t inputColumn,
                  int32_t sideChainColumn, bool on);
+    void setCellActive(uint32_t row, uint32_t column, bool on);
     // Switches all modules off.
     void clearCells();
 
@@ -72,6 +73,7 @@ private:
     // (AM_GridCircuit_Layout.cpp).
     void applyLayout();
     void placeModules();
+    void moveCellsInside();
     GridOrder makeOrder();
     uint32_t findModule(std::string_view name) const;  // numModules_ if there is none
 

@@ -94,6 +94,14 @@ void AM_GridCircuit::setCell(int32_t column, int32_t row, int32_t moduleID, int3
     applyLayout();
 }
 
+void AM_GridCircuit::setCellActive(uint32_t row, uint32_t column, bool on) {
+    if (row >= numRows_ || column >= numColumns_ || structure_.cells[row][column].isFree())
+        return;
+    GridCell& cell = structure_.cells[row][column];
+    cell.flags = on ? cell.flags | AM_Grid_Active : cell.flags & ~AM_Grid_Active;
+    applyLayout();
+}
+
 void AM_GridCircuit::clearCells() {
     for (uint32_t row = 0; row < numRows_; ++row) {
         for (uint32_t column = 0; column < numColumns_; ++column)
@@ -169,6 +177,10 @@ void AM_GridCircuit::placeModules() {
         cell->flags = modules_[i].cellFlags;
     }
 
+    moveCellsInside();
+}
+
+void AM_GridCircuit::moveCellsInside() {
     for (uint32_t row = 0; row < GridStructure::maxRows; ++row) {
         for (uint32_t column = 0; column < GridStructure::maxColumns; ++column) {
             GridCell& cell = structure_.cells[row][column];
@@ -187,6 +199,9 @@ void AM_GridCircuit::placeModules() {
 
 // Completes the cells' routing and collects the modules that run, in reading order.
 GridOrder AM_GridCircuit::makeOrder() {
+    const auto findChannel = [this](uint32_t column) {
+        return static_cast<uint8_t>(getChannelBase() + columnWidth * column);
+    };
     GridOrder order;
     for (auto& row : structure_.cells) {
         for (uint32_t column = 0; column < row.size(); ++column) {
@@ -208,13 +223,12 @@ GridOrder AM_GridCircuit::makeOrder() {
             if (secondInputs != 0) {
                 cell.flags |= secondInputs;
                 modules_[module].object->setSideChainBuffer(
-                    columnWidth * chooseColumn(cell, AM_Grid_SecondInput, AM_Grid_SecondInputMask));
+                    findChannel(chooseColumn(cell, AM_Grid_SecondInput, AM_Grid_SecondInputMask)));
             }
             if (cell.has(AM_Grid_Active)) {
-                order.places[order.count++] = {
-                    static_cast<uint8_t>(module),
-                    static_cast<uint8_t>(columnWidth * (input < numColumns_ ? input : column)),
-                    static_cast<uint8_t>(columnWidth * column)};
+                order.places[order.count++] = {static_cast<uint8_t>(module),
+                                               findChannel(input < numColumns_ ? input : column),
+                                               findChannel(column)};
             }
         }
     }

@@ -1,6 +1,8 @@
 // Reads value texts by unit, the reverse of the converters.
 #include "AudioModulesFrame/values/AM_ValueFromText.h"
 
+#include "AM_STD/AM_Characters.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -8,14 +10,9 @@
 
 namespace {
 
-std::string_view skipBlanks(std::string_view text) {
-    text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
-    return text;
-}
-
 // Takes the number off the front of the text.
 std::optional<double> takeNumber(std::string_view& text) {
-    text = skipBlanks(text);
+    text = AM_STD::skipBlanks(text);
     if (text.starts_with('+'))
         text.remove_prefix(1);
     double number = 0.0;
@@ -23,7 +20,7 @@ std::optional<double> takeNumber(std::string_view& text) {
         std::from_chars(text.data(), text.data() + text.size(), number, std::chars_format::fixed);
     if (error != std::errc() || !std::isfinite(number))
         return {};
-    text = skipBlanks(text.substr(end - text.data()));
+    text = AM_STD::skipBlanks(text.substr(end - text.data()));
     return number;
 }
 
@@ -48,7 +45,7 @@ std::optional<double> parseBalance(std::string_view text) {
 
 std::optional<double> parseNote(std::string_view text) {
     static constexpr int pitchClasses[] = {9, 11, 0, 2, 4, 5, 7};  // A to G
-    std::string_view rest = skipBlanks(text);
+    std::string_view rest = AM_STD::skipBlanks(text);
     const char letter = rest.empty() ? ' ' : static_cast<char>(rest[0] & ~0x20);
     if (letter < 'A' || letter > 'G')
         return takeNumber(text);

@@ -1,6 +1,8 @@
 // Number texts, the choice of a converter, and what all converters share.
 #include "AudioModulesFrame/values/AM_ValueToString.h"
 
+#include "AM_Files/AM_String.h"
+#include "AM_STD/AM_NoteNames.h"
 #include "AudioModulesFrame/values/AM_IParameterProvider.h"
 
 #include <algorithm>
@@ -10,13 +12,6 @@
 #include <limits>
 
 namespace {
-
-template <size_t size>
-void copyText(char (&field)[size], std::string_view text) {
-    const size_t length = std::min(text.size(), size - 1);
-    std::copy_n(text.data(), length, field);
-    field[length] = '\0';
-}
 
 // Truncates; what an int32_t can't hold becomes its nearest value, and NaN becomes 0.
 int32_t toInteger(double value) {
@@ -72,8 +67,8 @@ std::vector<ValueName> collectValueNames(const AM_IParameterProvider& provider,
 namespace AM_ValueToString {
 
 ValueString::ValueString(std::string_view valueText, std::string_view unitText) {
-    copyText(value, valueText);
-    copyText(unit, unitText);
+    AM_STD::copyText(valueText, value);
+    AM_STD::copyText(unitText, unit);
 }
 
 float valueAsFloat(AM_ParamValue value) {
@@ -81,11 +76,9 @@ float valueAsFloat(AM_ParamValue value) {
 }
 
 std::string noteName(int32_t note) {
-    static constexpr const char* names[] = {"C",  "C#", "D",  "D#", "E",  "F",
-                                            "F#", "G",  "G#", "A",  "A#", "B"};
     const int32_t pitchClass = (note % 12 + 12) % 12;
     const int32_t octave = (note - pitchClass) / 12 - 1;
-    return fmt::format("{}{}", names[pitchClass], octave);
+    return fmt::format("{}{}", AM_STD::noteNames[pitchClass], octave);
 }
 
 std::string formatRounded(float value) {

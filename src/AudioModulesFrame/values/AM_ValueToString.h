@@ -16,6 +16,12 @@ class AM_ParamValue {
 public:
     constexpr AM_ParamValue(int32_t value) : integer_(value), isInteger_(true) {}
     constexpr AM_ParamValue(float value) : float_(value), isInteger_(false) {}
+    // Of the kind that the parameter stores; halves go up.
+    static AM_ParamValue of(const ParamInfo& parameter, float value) {
+        if (parameter.isStoredAsInteger())
+            return static_cast<int32_t>(std::floor(value + 0.5f));
+        return value;
+    }
 
     constexpr bool isInteger() const { return isInteger_; }
     constexpr int32_t integer() const { return integer_; }

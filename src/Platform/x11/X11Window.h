@@ -46,7 +46,6 @@ public:
     std::unique_ptr<AM_OutgoingDrag> startDrag(AM_DataSource data, AM_DropActions allowed) override;
 
     void takeFocus() override;
-    void releaseFocus() override;
     bool grabInput() override;
     void releaseInput() override;
     vec2 pointer() const override;

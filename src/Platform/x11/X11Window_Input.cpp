@@ -23,11 +23,6 @@ void X11Window::takeFocus() {
     connection_.flush();
 }
 
-void X11Window::releaseFocus() {
-    if (focus_)
-        focus_->giveBack();
-}
-
 bool X11Window::grabInput() {
     const auto grab = connection_.ask(xcb_grab_pointer, xcb_grab_pointer_reply, false, id_,
                                       pointerEvents, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC,

@@ -57,6 +57,8 @@ sqlite3* Connection::handle() const {
 void Connection::check(int resultCode) const {
     if (resultCode == SQLITE_OK)
         return;
+    if (resultCode == SQLITE_INTERRUPT)  // by a WorkLimit, and no failure
+        throwForResultCode(resultCode);
     // Another thread's next call on the connection frees the explanation.
     sqlite3_mutex* mutex = handle() ? sqlite3_db_mutex(handle()) : nullptr;
     sqlite3_mutex_enter(mutex);
@@ -165,6 +167,18 @@ Transaction::~Transaction() {
 void Transaction::commit() {
     connection_.execute(isNested_ ? "RELEASE nested;" : "COMMIT;");
     isCommitted_ = true;
+}
+
+WorkLimit::WorkLimit(const Connection& connection, int instructions)
+    : handle_(connection.handle()) {
+    sqlite3_mutex_enter(sqlite3_db_mutex(handle_));
+    sqlite3_progress_handler(
+        handle_, instructions, [](void*) { return 1; }, nullptr);
+}
+
+WorkLimit::~WorkLimit() {
+    sqlite3_progress_handler(handle_, 0, nullptr, nullptr);
+    sqlite3_mutex_leave(sqlite3_db_mutex(handle_));
 }
 
 bool objectExists(const Connection& connection, std::string_view name, std::string_view type) {

@@ -76,6 +76,7 @@ private:
     friend Connection openDatabase(const std::filesystem::path& file);
     friend class Statement;
     friend class Transaction;
+    friend class WorkLimit;
     struct Shared;
 
     sqlite3* handle() const;
@@ -155,6 +156,19 @@ private:
     std::unique_lock<std::recursive_mutex> lock_;
     bool isNested_ = false;
     bool isCommitted_ = false;
+};
+
+// While it lives, a statement that takes more than so many of SQLite's instructions throws
+// exceptions::interrupt, on every machine alike. Other threads' calls on the connection wait.
+class WorkLimit {
+public:
+    WorkLimit(const Connection& connection, int instructions);
+    ~WorkLimit();
+    WorkLimit(const WorkLimit&) = delete;
+    WorkLimit& operator=(const WorkLimit&) = delete;
+
+private:
+    sqlite3* const handle_;
 };
 
 // The name may begin with a schema: "main.globals". The type is "table" or "index".

@@ -58,4 +58,8 @@ bool isOrdinaryFileName(const std::filesystem::path& file) {
     return !file.filename().native().starts_with("._");
 }
 
+bool isListedFileName(const std::filesystem::path& file) {
+    return isOrdinaryFileName(file) && file.filename() != startUpPresetFile;
+}
+
 }  // namespace AM_Presets

@@ -32,4 +32,9 @@ std::string_view displaySuffix(std::string_view extension);
 // False for the "._" companions that macOS leaves beside files on other systems' disks.
 bool isOrdinaryFileName(const std::filesystem::path& file);
 
+// In the root folder "Local", the sound with which every instance starts.
+inline constexpr std::string_view startUpPresetFile = "default.qpf";
+// False for companions, and for the start-up preset's name in any folder.
+bool isListedFileName(const std::filesystem::path& file);
+
 }  // namespace AM_Presets

@@ -22,7 +22,9 @@ public:
         AM_Presets::DbPath folderDBPath;
         std::int32_t tagID = AM_Presets::noMark;
 
-        std::filesystem::path getPath() const { return std::filesystem::path(directory) / (name + extension); }
+        std::filesystem::path getPath() const {
+            return std::filesystem::path(directory) / (name + extension);
+        }
     };
 
     // The folder is the one whose listing made the item; it may be null.
@@ -35,8 +37,6 @@ public:
     // What views show.
     const std::string& key() const { return displayName_.empty() ? data_.name : displayName_; }
     PresetFolder* folder() const { return folder_; }
-
-    void setTagID(std::int32_t mark) { data_.tagID = mark; }
 
 private:
     Data data_;

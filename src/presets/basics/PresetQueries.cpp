@@ -52,6 +52,24 @@ std::string buildDuplicateNamesQuery(const FolderLimit& folder) {
     return PresetSelection(true, folder).withDuplicateName().listByName();
 }
 
+std::string buildDuplicateNamesCountQuery(const FolderLimit& folder) {
+    return PresetSelection(true, folder).withDuplicateName().countPresets();
+}
+
+// It leaps through the column's index from one value to the next, where DISTINCT reads every row.
+// BETWEEN says nothing new, but lets it leap to the folder as well.
+std::string buildValuesQuery(std::string_view column, const DbPath& folder) {
+    return fmt::format(
+        "WITH RECURSIVE found(value) AS (SELECT '' UNION ALL "
+        "SELECT (SELECT MIN({0}) FROM main.presets WHERE {0} > value) FROM found "
+        "WHERE value IS NOT NULL) "
+        "SELECT value FROM found WHERE value <> '' "
+        "AND EXISTS (SELECT 1 FROM main.presets WHERE {0} = value AND {1} "
+        "AND path BETWEEN '{2}' AND '{2}' || CHAR(0x10FFFF)) "
+        "ORDER BY value COLLATE NOCASE, value;",
+        column, buildPathCondition(folder, "path"), AM_Sqlite::escapeQuotes(folder.text()));
+}
+
 PresetSelection::PresetSelection(bool showJunk, const FolderLimit& folder) {
     if (folder && !folder->isRoot())
         where(buildPathCondition(*folder, "p.path"));

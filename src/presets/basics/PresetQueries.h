@@ -31,6 +31,10 @@ std::string buildFolderPresetsCountQuery(std::string_view extraCondition, bool s
                                          const FolderLimit& folder);
 
 std::string buildDuplicateNamesQuery(const FolderLimit& folder);
+std::string buildDuplicateNamesCountQuery(const FolderLimit& folder);
+
+// For Database::queryStrings: the texts that the column holds within the folder, each once.
+std::string buildValuesQuery(std::string_view column, const DbPath& folder);
 
 // What the statements above and those of searches are made of: conditions that must all hold.
 class PresetSelection {

@@ -1,14 +1,16 @@
 // Real paths to tree paths and back.
 #include "presets/basics/RootFolders.h"
 
+#include "AM_Files/AM_FilesystemSupport.h"
+
 #include <algorithm>
 
 namespace AM_Presets {
 
 std::filesystem::path plainAbsolutePath(const std::filesystem::path& item) {
     std::error_code ignored;
-    const std::filesystem::path normal = absolute(item, ignored).lexically_normal();
-    return normal.has_filename() ? normal : normal.parent_path();
+    return AM_FilesystemSupport::withoutTrailingSeparator(
+        absolute(item, ignored).lexically_normal());
 }
 
 void RootFolders::add(const DbPath& name, const std::filesystem::path& folder) {

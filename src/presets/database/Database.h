@@ -142,6 +142,12 @@ public:
     }
     PresetRecords queryPresetListBound(std::string_view statement,
                                        const std::vector<std::string>& values) const;
+    // Nothing when that would take more than a millisecond or two.
+    std::optional<PresetRecords> queryShortPresetList(std::string_view statement,
+                                                      const std::vector<std::string>& values) const;
+    // Any thread: it reads by a connection of its own.
+    PresetRecords queryLongPresetList(std::string_view statement,
+                                      const std::vector<std::string>& values) const;
     std::uint32_t queryCount(std::string_view statement) const {
         return queryCountBound(statement, {});
     }
@@ -218,6 +224,8 @@ public:
     bool setTagInGroup(PresetID preset, std::int32_t mark);
     // The preset's mark.
     std::optional<std::int32_t> getTagsInRange(PresetID preset) const;
+    // For a preset that is new under its name: the mark of a missing namesake is not meant for it.
+    bool dropWaitingMark(PresetID preset);
     // Empties the given sets, or all favourite sets but not the junk.
     bool clearFavouriteSets(const std::optional<std::vector<std::int32_t>>& sets);
 
@@ -255,7 +263,8 @@ private:
     // One counted transaction around statements that may throw.
     bool change(const std::function<void()>& statements);
     // Throws what the connection throws.
-    PresetRecords buildPresetListItems(std::string_view statement,
+    PresetRecords buildPresetListItems(const AM_Sqlite::Connection& connection,
+                                       std::string_view statement,
                                        const std::vector<std::string>& values) const;
     void setFolderTree(FolderNode tree);
     void loadDirCache();

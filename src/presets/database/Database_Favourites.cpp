@@ -106,8 +106,8 @@ bool Database::exportFavourites(const Path& file, const ProductNames& product,
             document[row.key] = product.*row.name;
         for (const std::int32_t set :
              chosenSets(onlySet, junkMark + 1, tagDescription_.countMarks()))
-            document[favouriteSetsKey][favouriteSetName(set)] =
-                favouriteEntries(buildPresetListItems(buildTaggedPresetsQuery(set, true, {}), {}));
+            document[favouriteSetsKey][favouriteSetName(set)] = favouriteEntries(
+                buildPresetListItems(connection_, buildTaggedPresetsQuery(set, true, {}), {}));
         if (AM_Platform::writeFileSafely(
                 file, document.dump(indent, ' ', false, nlohmann::json::error_handler_t::replace)))
             return true;

@@ -130,7 +130,8 @@ bool Database::deletePreset(PresetID preset, bool keepMarks) {
 }
 
 bool Database::renamePreset(PresetID preset, std::string_view name) {
-    return setMetaValue(preset, MetaField::name, name);
+    return changeTogether(
+        [&] { return setMetaValue(preset, MetaField::name, name) && dropWaitingMark(preset); });
 }
 
 bool Database::setPresetPath(PresetID preset, const DbPath& folder) {

@@ -19,9 +19,10 @@ AM_Sqlite::Statement prepareBound(const AM_Sqlite::Connection& connection, std::
 }  // namespace
 
 Database::PresetRecords Database::buildPresetListItems(
-    std::string_view statement, const std::vector<std::string>& values) const {
+    const AM_Sqlite::Connection& connection, std::string_view statement,
+    const std::vector<std::string>& values) const {
     enum Column { presetID, name, path, format, tagID };
-    AM_Sqlite::Statement rows = prepareBound(connection_, statement, values);
+    AM_Sqlite::Statement rows = prepareBound(connection, statement, values);
     PresetRecords items;
     std::unordered_map<std::string, std::string> directories;  // translated once each
     while (rows.step()) {
@@ -41,9 +42,27 @@ Database::PresetRecords Database::buildPresetListItems(
     return items;
 }
 
-Database::PresetRecords Database::queryPresetListBound(std::string_view statement,
-                                                       const std::vector<std::string>& values) const {
-    return attempt([&] { return buildPresetListItems(statement, values); });
+Database::PresetRecords Database::queryPresetListBound(
+    std::string_view statement, const std::vector<std::string>& values) const {
+    return attempt([&] { return buildPresetListItems(connection_, statement, values); });
+}
+
+std::optional<Database::PresetRecords> Database::queryShortPresetList(
+    std::string_view statement, const std::vector<std::string>& values) const {
+    constexpr int instructions = 16'000;  // about a thousand rows, listed or looked at
+    return attempt([&]() -> std::optional<PresetRecords> {
+        try {
+            const AM_Sqlite::WorkLimit limit(connection_, instructions);
+            return buildPresetListItems(connection_, statement, values);
+        } catch (const AM_Sqlite::exceptions::interrupt&) {
+            return std::nullopt;
+        }
+    });
+}
+
+Database::PresetRecords Database::queryLongPresetList(
+    std::string_view statement, const std::vector<std::string>& values) const {
+    return attempt([&] { return buildPresetListItems(connect(), statement, values); });
 }
 
 std::uint32_t Database::queryCountBound(std::string_view statement,

@@ -63,6 +63,10 @@ bool Database::setTagInGroup(PresetID preset, std::int32_t mark) {
            change([&] { writeMark(connection_, preset, mark); });
 }
 
+bool Database::dropWaitingMark(PresetID preset) {
+    return change([&] { dropDumpedMark(connection_, preset); });
+}
+
 std::optional<std::int32_t> Database::getTagsInRange(PresetID preset) const {
     const std::optional<PresetListItem::Data> item = getPresetListItem(preset);
     return item && item->tagID != noMark ? std::optional(item->tagID) : std::nullopt;

@@ -3,6 +3,7 @@
 
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_STD/AM_TraceFormat.h"
+#include "presets/basics/Unfinished.h"
 
 #include <algorithm>
 
@@ -37,7 +38,9 @@ void FolderWalk::scanFolder(FolderNode& parent, const std::filesystem::path& fol
 void FolderWalk::scanEntry(FolderNode& node, const std::filesystem::directory_entry& entry) {
     const std::filesystem::path& item = entry.path();
     std::error_code ignored;
-    if (entry.is_directory(ignored)) {
+    if (isUnfinished(item)) {
+        removeIfAbandoned(item);
+    } else if (entry.is_directory(ignored)) {
         const std::string name = item.filename();
         if (name.find(DbPath::separator) == name.npos)
             scanFolder(node, item, node.dbPath.join(name));

@@ -10,7 +10,8 @@
 
 namespace AM_Presets {
 
-// What can't be read is traced and left out. After a stop, the results are incomplete.
+// What can't be read is traced and left out. What a killed process has left unfinished is cleared
+// away. After a stop, the results are incomplete.
 class FolderWalk {
 public:
     enum class Finds { folders, foldersAndPresets };

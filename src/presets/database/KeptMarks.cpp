@@ -68,6 +68,13 @@ void restoreFavourites(const AM_Sqlite::Connection& connection, std::int32_t mar
         isDumpedPreset, markCount, firstDescriptionTag));
 }
 
+void dropDumpedMark(const AM_Sqlite::Connection& connection, PresetID preset) {
+    connection.execute(
+        fmt::format("DELETE FROM main.favDump AS d WHERE EXISTS "
+                    "(SELECT 1 FROM main.presets p WHERE p.presetID = {} AND {});",
+                    preset, isDumpedPreset));
+}
+
 void restoreOldFavourites(const AM_Sqlite::Connection& connection,
                           const std::filesystem::path& file, std::int32_t mark, bool verbose) {
     if (std::error_code ignored; !is_regular_file(file, ignored))

@@ -17,6 +17,9 @@ void dumpFavourites(const AM_Sqlite::Connection& connection);
 // the count of marks: the disk may come back, or the tag definition be mended.
 void restoreFavourites(const AM_Sqlite::Connection& connection, std::int32_t markCount);
 
+// Takes from the dump the mark that would go to this preset.
+void dropDumpedMark(const AM_Sqlite::Connection& connection, PresetID preset);
+
 // Marks what an old list names: lines such as "\Bass\", each followed by the names of files.
 void restoreOldFavourites(const AM_Sqlite::Connection& connection,
                           const std::filesystem::path& file, std::int32_t mark, bool verbose);

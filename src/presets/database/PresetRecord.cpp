@@ -9,7 +9,7 @@ namespace AM_Presets {
 
 std::optional<PresetRecord> scanPresetFile(const std::filesystem::path& file,
                                            const DbPath& folder) {
-    if (!isOrdinaryFileName(file) || file.filename() == "default.qpf")
+    if (!isListedFileName(file))
         return std::nullopt;
     std::error_code error;
     if (file_size(file, error) == 0 || error) {

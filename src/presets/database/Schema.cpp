@@ -43,11 +43,11 @@ struct SchemaIndex {
     std::string_view name;
     const char* statement;
 };
-// Those of tagMap hold both columns, so that no query needs the table itself.
+// Those of tagMap, banks and authors hold a second column, which spares queries the table itself.
 constexpr SchemaIndex schemaIndexes[] = {
     {"idi", "CREATE UNIQUE INDEX idi ON presets(presetID);"},
-    {"idb", "CREATE INDEX idb ON presets(bank);"},
-    {"ida", "CREATE INDEX ida ON presets(author);"},
+    {"idb", "CREATE INDEX idb ON presets(bank, path);"},
+    {"ida", "CREATE INDEX ida ON presets(author, path);"},
     {"idf", "CREATE INDEX idf ON presets(path);"},
     {"idx", "CREATE INDEX idx ON presets(name, format, path);"},
     {"idp", "CREATE INDEX idp ON tagMap(presetID, tagID);"},

@@ -46,12 +46,6 @@ bool isLeftOutOfArchives(const std::filesystem::path& entry) {
            });
 }
 
-PresetQuery queryOfDirectory(const PresetFolder& folder) {
-    return PresetQuery::of(
-        AM_Presets::PresetSelection(folder.getPresetList().isShowJunk(), {}).where("p.path=?"),
-        {folder.getDBPath().text()});
-}
-
 }  // namespace
 
 PresetFileFolder::PresetFileFolder(ModulePresetList& list, std::string name, const Path& directory,
@@ -170,12 +164,9 @@ std::unique_ptr<PresetFolder> PresetFSFolder::createSubFolder(std::string name,
     return std::make_unique<PresetFSFolder>(list_, std::move(name), directory);
 }
 
-PresetFolder::Items PresetDBFolder::getPresets() {
-    return queryOfDirectory(*this).listPresets(*this);
-}
-
-std::uint32_t PresetDBFolder::countPresets() {
-    return queryOfDirectory(*this).countPresets(*this);
+PresetQuery PresetDBFolder::getQuery() const {
+    return PresetQuery::of(AM_Presets::PresetSelection(list_.isShowJunk(), {}).where("p.path=?"),
+                           {getDBPath().text()});
 }
 
 std::unique_ptr<PresetFolder> PresetDBFolder::createSubFolder(std::string name,

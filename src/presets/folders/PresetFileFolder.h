@@ -64,8 +64,7 @@ class PresetDBFolder : public PresetFileFolder {
 public:
     using PresetFileFolder::PresetFileFolder;
 
-    Items getPresets() override;
-    std::uint32_t countPresets() override;
+    PresetQuery getQuery() const override;
 
 private:
     std::unique_ptr<PresetFolder> createSubFolder(std::string name,

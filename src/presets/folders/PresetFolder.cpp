@@ -67,6 +67,13 @@ PresetFolder* PresetFolder::subFolderAt(std::size_t position) const {
     return position < children_.size() ? children_[position].get() : nullptr;
 }
 
+std::vector<PresetFolder*> PresetFolder::getVisibleChildren() const {
+    std::vector<PresetFolder*> children;
+    for (const auto& child : children_)
+        children.push_back(child.get());
+    return children;
+}
+
 PresetFolder* PresetFolder::firstSubFolder() const {
     return subFolderAt(0);
 }
@@ -152,6 +159,20 @@ void PresetFolder::setHidden(bool hidden) {
 bool PresetFolder::isVisible() const {
     return !isHidden() &&
            (!parent_ || parent_->isRoot() || (parent_->isExpanded_ && parent_->isVisible()));
+}
+
+PresetFolder::Items PresetFolder::getPresets() {
+    const PresetQuery query = getQuery();
+    const auto* database = list_.getDatabase(ModulePresetList::Access::read);
+    if (!database || query.empty())
+        return {};
+    return makePresetListItems(database->queryPresetListBound(query.list, query.values), this);
+}
+
+std::uint32_t PresetFolder::countPresets() {
+    const PresetQuery query = getQuery();
+    const auto* database = list_.getDatabase(ModulePresetList::Access::read);
+    return database && !query.empty() ? database->queryCountBound(query.count, query.values) : 0;
 }
 
 PresetFolder::Paths PresetFolder::getPresetPaths() {

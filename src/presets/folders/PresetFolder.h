@@ -3,6 +3,7 @@
 
 #include "AM_View/transfer/AM_DragDrop.h"
 #include "presets/basics/PresetListItem.h"
+#include "presets/folders/PresetQuery.h"
 
 #include <memory>
 
@@ -77,6 +78,7 @@ public:
     virtual bool canBeDisplayRoot() const { return isRoot(); }
 
     const std::vector<std::unique_ptr<PresetFolder>>& getSubFolders() const { return children_; }
+    virtual std::vector<PresetFolder*> getVisibleChildren() const;
     PresetFolder* firstSubFolder() const;
     PresetFolder* lastSubFolder() const;
     // All below it, or those in open branches.
@@ -110,12 +112,13 @@ public:
 
     // Presets; none while the database can't be read
 
-    // In natural order.
-    virtual Items getPresets() { return {}; }
+    virtual PresetQuery getQuery() const { return {}; }
+    // Each once, in natural order.
+    virtual Items getPresets();
     Paths getPresetPaths();
-    virtual std::uint32_t countPresets() { return 0; }
+    virtual std::uint32_t countPresets();
     bool hasPresets() { return countPresets() > 0; }
-    // By the last count. False for a folder that "ShowEmptyFolders" decides about.
+    // Itself or a folder below it, by the last count.
     virtual bool hasContent() const;
 
     // The list calls these when the library, or its searches, have changed.

@@ -2,7 +2,7 @@
 #include "AM_Files/AM_FileArchive.h"
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
-#include "Platform/AM_Platform.h"
+#include "presets/basics/Unfinished.h"
 #include "presets/folders/PresetFolder.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"
@@ -149,7 +149,7 @@ std::optional<PresetFolder::Path> PresetFolder::fulfilPromise(const AM_Clipboard
     if (PresetFiles::isPresent(*target) && !(target = askAboutTakenName(*this, type, *target)))
         return std::nullopt;
 
-    const Path written = directory / fmt::format(".new-{}", AM_Platform::nowNanoseconds());
+    const Path written = AM_Presets::unfinishedPathIn(directory);
     const bool isWritten = providePromisedFile(type, written);
     if (isWritten && !putInPlace(written, *target))
         return target;

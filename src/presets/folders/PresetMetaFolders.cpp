@@ -5,8 +5,6 @@
 #include "presets/folders/PresetDrop.h"
 #include "presets/lists/ModulePresetList.h"
 
-#include <fmt/format.h>
-
 namespace {
 
 using AM_Presets::MetaField;
@@ -64,11 +62,8 @@ void PresetMetaParentFolder::onDatabaseUpdated() {
     const AM_Presets::Database* database = list_.getDatabase(ModulePresetList::Access::read);
     if (!database)
         return;
-    const AM_Presets::DbPath& top = list_.getDisplayRootPath();
-    std::vector<std::string> values = database->queryStrings(
-        fmt::format("SELECT {0} FROM main.presets WHERE {0} <> '' AND {1} GROUP BY {0} "
-                    "ORDER BY {0} COLLATE NOCASE;",
-                    branch_.column, top.isRoot() ? "1" : buildPathCondition(top, "path")));
+    std::vector<std::string> values =
+        database->queryStrings(buildValuesQuery(branch_.column, list_.getDisplayRootPath()));
     std::vector<std::string> names = values;
     names.emplace_back(branch_.noValueName);
     values.emplace_back();

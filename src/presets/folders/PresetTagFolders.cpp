@@ -32,6 +32,12 @@ PresetQuery PresetTagFolder::getQuery() const {
     return PresetQuery::of(shownPresets().withAnyTag({tag_}));
 }
 
+std::vector<PresetFolder*> PresetTagFolder::getVisibleChildren() const {
+    std::vector<PresetFolder*> children = PresetFolder::getVisibleChildren();
+    std::erase_if(children, std::not_fn(&PresetFolder::hasContent));
+    return children;
+}
+
 std::string PresetTagFolder::getRemoveMarkText() const {
     return list_.prompts().text("Remove Tag '{tagName}'", {{"tagName", getNameRef()}});
 }
@@ -103,6 +109,7 @@ PresetDoubleNameFolder::PresetDoubleNameFolder(ModulePresetList& list)
           {"BrowserIcon-SearchFolder", true, &AM_Presets::Preferences::hideDuplicateNamesFolder}) {}
 
 PresetQuery PresetDoubleNameFolder::getQuery() const {
-    return PresetQuery::of(
-        AM_Presets::PresetSelection(true, list_.getDisplayRootPath()).withDuplicateName());
+    const DbPath& top = list_.getDisplayRootPath();
+    return {AM_Presets::buildDuplicateNamesQuery(top),
+            AM_Presets::buildDuplicateNamesCountQuery(top)};
 }

@@ -11,6 +11,8 @@ public:
     std::string_view getTypeName() const override { return "Tag"; }
     std::optional<AM_Presets::TagID> getTagID() const override { return tag_; }
     PresetQuery getQuery() const override;
+    // Those that have content.
+    std::vector<PresetFolder*> getVisibleChildren() const override;
 
     std::string getRemoveMarkText() const override;
     void removeMarkFromPresets(const Paths& presets) override;

@@ -104,6 +104,8 @@ AM_Presets::Database* ModulePresetList::getDatabase(Access access) const {
 
 void ModulePresetList::setDatabase(std::shared_ptr<Database> database) {
     counts_.cancel();
+    rows_.stopListing();
+    listedActions_.clear();
     if (database_)
         database_->removeDelegate(*this);
     database_ = std::move(database);

@@ -186,7 +186,17 @@ public:
     void showFolder(PresetFolder& folder, bool notify = true);
     void refreshDisplayedFolder(bool notify) override;
 
+    // A short list is there at once; a long one is made on a thread and comes on a later tick, with
+    // its messages again. Until then a refreshed folder has its old rows, and another folder none.
+    // So whoever does more with the rows than to draw them goes through one of the last two.
+    bool isListing() const { return rows_.isListing(); }
+    // At once, or when the rows have come.
+    void whenListed(std::function<void()> action);
+    void awaitRows();
+
     const std::vector<PresetListItem>& getDisplayedItems() const { return rows_.items(); }
+    // Pointers to the present items stay good for as long as this is kept.
+    std::shared_ptr<const void> holdRows() const { return rows_.hold(); }
     struct Row {
         const PresetListItem* item = nullptr;
         std::int64_t index = -1;
@@ -196,13 +206,15 @@ public:
     Row findItemForPath(const Path& file) const;
     Row findCurrentPresetInList() const;
 
-    // Those that notify send AM_Message_SelectionChanged; after many changes send it once.
-    Paths getSelection() const { return rows_.selection(); }
-    Records getSelectedRecords() const;
+    // The items are displayed ones. Those that notify send AM_Message_SelectionChanged; after many
+    // changes send it once.
+    std::vector<const PresetListItem*> getSelectedItems() const { return rows_.selection(); }
+    Paths getSelection() const;
     std::size_t countSelected() const { return rows_.countSelected(); }
     bool isSelected(const PresetListItem& item) const { return rows_.isSelected(item); }
     void selectItem(const PresetListItem& item, bool notify);
     void deselectItem(const PresetListItem& item, bool notify);
+    void selectAll();
     void clearSelection(bool notify);
     void notifySelectionChanged();
 
@@ -290,7 +302,6 @@ public:
     enum class TagReach { database = 0, file = 1, everywhere = 2 };
     // Takes away the tag's opposite, or what it replaces in its sub-category.
     bool setCategoryTag(PresetID preset, TagID tag, TagReach reach);
-    bool applyTag(PresetID preset, TagID tag, TagReach reach);
     // These take the native presets that the database knows, rewrite their headers, tell all lists,
     // and give the number of presets. Replacing first clears the tag's whole top-level group.
     std::size_t setCategoryTagForAll(const Paths& files, TagID tag, bool replace = false);
@@ -378,10 +389,16 @@ private:
     void followMovedPreset(const Path& from, const Path& to);
 
     void listFolder(PresetFolder& folder, bool notify);
+    void fetchRows(PresetFolder& folder);
+    void notifyRowsChanged();
+    void runListedActions();
+    void takeListedRows();
     void selectCurrentPreset();
+    void selectFiles(const Paths& files);
     void setDisplayRootFolderFromAudioMan(bool keepsRoot);
     void nameCurrentPreset(std::string_view name, std::string_view extension, bool keepsRoot);
     void locateCurrentPreset();
+    void locateCurrentPresetByName();
     std::optional<Path> getCurrentFile() const;
     void showAsCurrent(CurrentPreset preset);
     void sendCurrentPresetToAudioMan(const DbPath& folder);
@@ -395,7 +412,11 @@ private:
     bool loadFirstFrom(std::int64_t index, bool forwards);
 
     std::optional<Path> makeSaveFileName(std::string_view name, const Path& directory) const;
+    // False, after telling so, for a file that the library would never list.
+    bool checkListedName(std::string_view title, const Path& file) const;
+    bool isStartUpPreset(const Path& file) const;
     bool writePresetFile(const Path& file, const std::string& bytes, bool keepsBackup);
+    void showSavedPreset(const DbPath& place);
     bool writePatch(const Path& file, const DbPath& folder, bool keepsBackup);
     std::string makePatchBytes(const std::string& name);
     std::string withoutCoreTexts(std::initializer_list<std::string_view> parameters,
@@ -409,7 +430,7 @@ private:
     void notifyDirectoriesChanged();
 
     std::vector<PresetID> findNativePresets(const Paths& files) const;
-    bool finishTagging(PresetID preset, bool isSet, TagReach reach);
+    bool applyTag(PresetID preset, TagID tag, TagReach reach);
     bool writeHeaders(const std::vector<PresetID>& presets);
     std::size_t editPresets(const std::vector<PresetID>& presets,
                             const std::function<bool(PresetID)>& edit);
@@ -444,8 +465,9 @@ private:
     DbPath displayRootPath_ = DbPath::root();
     DbPath displayedFolderPath_ = DbPath::root();
     bool isPositionPending_ = true;  // that of the instance's state waits for the database
-    bool isListing_ = false;
+    bool isInListFolder_ = false;
     PresetRows rows_;
+    std::vector<std::function<void()>> listedActions_;
 
     CurrentPreset current_;
     std::optional<RestorePoint> restorePoint_;

@@ -44,23 +44,63 @@ void ModulePresetList::refreshDisplayedFolder(bool notify) {
 }
 
 void ModulePresetList::listFolder(PresetFolder& folder, bool notify) {
-    if (std::exchange(isListing_, true))
+    if (std::exchange(isInListFolder_, true))
         return;
     const bool isAnother =
         std::exchange(displayedFolderPath_, folder.getDBPath()) != folder.getDBPath();
     if (isAnother)
-        rows_.clearSelection();
-    rows_.setItems(folder.getPresets());
+        rows_.setItems({});
+    fetchRows(folder);
     if (isAnother) {
-        selectCurrentPreset();
+        whenListed([this] { selectCurrentPreset(); });
         post(AM_Message_FolderShown, getTypeName());
     }
-    if (notify) {
-        post(AM_Message_PresetListRebound, getModuleName());
-        post(AM_Message_PresetChanged, getModuleName());
-        notifySelectionChanged();
-    }
-    isListing_ = false;
+    if (notify)
+        notifyRowsChanged();
+    isInListFolder_ = false;
+    runListedActions();
+}
+
+void ModulePresetList::fetchRows(PresetFolder& folder) {
+    const PresetQuery query = folder.getQuery();
+    const Database* database = getDatabase(Access::read);
+    if (!database || query.empty())
+        return rows_.setItems(folder.getPresets());
+    if (std::optional<Records> records = database->queryShortPresetList(query.list, query.values))
+        return rows_.setItems(makePresetListItems(std::move(*records), &folder));
+    rows_.startListing([database, query, owner = &folder] {
+        return makePresetListItems(database->queryLongPresetList(query.list, query.values), owner);
+    });
+}
+
+void ModulePresetList::notifyRowsChanged() {
+    post(AM_Message_PresetListRebound, getModuleName());
+    post(AM_Message_PresetChanged, getModuleName());
+    notifySelectionChanged();
+}
+
+void ModulePresetList::whenListed(std::function<void()> action) {
+    if (isListing())
+        listedActions_.push_back(std::move(action));
+    else
+        action();
+}
+
+// An action may start another listing, for which the rest then waits.
+void ModulePresetList::runListedActions() {
+    for (std::function<void()>& action : std::exchange(listedActions_, {}))
+        whenListed(std::move(action));
+}
+
+void ModulePresetList::takeListedRows() {
+    rows_.finishListing();
+    runListedActions();
+    notifyRowsChanged();
+}
+
+void ModulePresetList::awaitRows() {
+    while (isListing())
+        takeListedRows();
 }
 
 const PresetListItem* ModulePresetList::findDisplayedItem(const Path& file) const {
@@ -83,12 +123,11 @@ ModulePresetList::Row ModulePresetList::findCurrentPresetInList() const {
     return item ? Row{item, item - rows_.items().data()} : Row();
 }
 
-ModulePresetList::Records ModulePresetList::getSelectedRecords() const {
-    Records records;
-    for (const Path& file : rows_.selection())
-        if (const PresetListItem* item = findDisplayedItem(file))
-            records.push_back(item->data());
-    return records;
+ModulePresetList::Paths ModulePresetList::getSelection() const {
+    Paths files;
+    for (const PresetListItem* item : rows_.selection())
+        files.push_back(item->getPath());
+    return files;
 }
 
 void ModulePresetList::selectItem(const PresetListItem& item, bool notify) {
@@ -101,6 +140,22 @@ void ModulePresetList::deselectItem(const PresetListItem& item, bool notify) {
     rows_.deselect(item);
     if (notify)
         notifySelectionChanged();
+}
+
+void ModulePresetList::selectAll() {
+    whenListed([this] {
+        rows_.clearSelection();
+        for (const PresetListItem& item : rows_.items())
+            rows_.select(item);
+        notifySelectionChanged();
+    });
+}
+
+void ModulePresetList::selectFiles(const Paths& files) {
+    for (const Path& file : files)
+        if (const PresetListItem* item = findDisplayedItem(file))
+            rows_.select(*item);
+    notifySelectionChanged();
 }
 
 void ModulePresetList::clearSelection(bool notify) {
@@ -193,11 +248,20 @@ void ModulePresetList::setDisplayRootFolderFromAudioMan(bool keepsRoot) {
 void ModulePresetList::locateCurrentPreset() {
     const Database* database = getDatabase(Access::read);
     const DbPath stored(getCoreText("PFold"));
-    if (database && database->getPresetID(current_.name, current_.extension, stored)) {
+    if (database && database->getPresetID(current_.name, current_.extension, stored))
         current_.folder = stored;
-    } else if (const Row row = findItemForPath(current_.name + current_.extension); row.item) {
+    whenListed([this] {
+        if (current_.folder.empty())
+            locateCurrentPresetByName();
+        selectCurrentPreset();
+        notifySelectionChanged();
+    });
+}
+
+void ModulePresetList::locateCurrentPresetByName() {
+    if (const Row row = findItemForPath(current_.name + current_.extension); row.item) {
         current_.folder = row.item->data().folderDBPath;
-    } else if (database) {
+    } else if (const Database* database = getDatabase(Access::read)) {
         const std::vector<PresetID> named =
             database->findPresets(current_.name, current_.extension);
         if (!named.empty())
@@ -205,12 +269,11 @@ void ModulePresetList::locateCurrentPreset() {
         if (PresetFolder* folder = findFolder(current_.folder))
             showFolder(*folder);
     }
-    selectCurrentPreset();
-    notifySelectionChanged();
 }
 
 // Its folder is shown unless the rows hold it already.
 void ModulePresetList::showAsCurrent(CurrentPreset preset) {
+    awaitRows();
     current_ = std::move(preset);
     isCurrentLocated_ = true;
     isPositionPending_ = false;

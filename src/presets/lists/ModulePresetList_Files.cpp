@@ -51,7 +51,7 @@ bool ModulePresetList::renamePreset(const PresetListItem::Data& preset, std::str
     const std::string name(AM_STD::trim(newName));
     const Path from = preset.getPath();
     const Path to = Path(preset.directory) / (name + preset.extension);
-    if (!canWrite() || !prompts_.checkName(title, newName))
+    if (!canWrite() || !prompts_.checkName(title, newName) || !checkListedName(title, to))
         return false;
     if (name.size() >= getMaxNameLength())
         return refuse(
@@ -78,8 +78,8 @@ bool ModulePresetList::renamePreset(const PresetListItem::Data& preset, std::str
     const bool wasSelected = oldItem && isSelected(*oldItem);
     followMovedPreset(from, to);
     notifyFilesChanged();
-    if (const PresetListItem* item = findDisplayedItem(to); item && wasSelected)
-        selectItem(*item, true);
+    if (wasSelected)
+        whenListed([this, to] { selectFiles({to}); });
     return true;
 }
 
@@ -197,11 +197,11 @@ void ModulePresetList::duplicatePreset(const Records& presets) {
         return;
     addCopies(copies);
     notifyFilesChanged();
-    loadAsCurrent(copies.front().second, Failures::quiet);
+    Paths files;
     for (const auto& [source, copy] : copies)
-        if (const PresetListItem* item = findDisplayedItem(copy))
-            rows_.select(*item);
-    notifySelectionChanged();
+        files.push_back(copy);
+    whenListed([this, first = files.front()] { loadAsCurrent(first, Failures::quiet); });
+    whenListed([this, files] { selectFiles(files); });
 }
 
 // A copy has the mark of its source.
@@ -211,7 +211,11 @@ void ModulePresetList::addCopies(const std::vector<std::pair<Path, Path>>& copie
             for (const auto& [source, copy] : copies) {
                 const auto original = database_->getPresetIDForPath(source);
                 const auto mark = original ? database_->getTagsInRange(*original) : std::nullopt;
-                if (const auto added = database_->addPresetFile(copy); added && mark)
+                const auto added = database_->addPresetInFolder(
+                    copy.parent_path(), copy.stem().native(), copy.extension().native());
+                if (added && original)
+                    database_->dropWaitingMark(*added);
+                if (added && mark)
                     database_->setTagInGroup(*added, *mark);
             }
             return true;

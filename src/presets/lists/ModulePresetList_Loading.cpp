@@ -69,6 +69,7 @@ bool ModulePresetList::loadPresetFile(const Path& file) {
 }
 
 bool ModulePresetList::loadAsCurrent(const Path& file, Failures failures) {
+    awaitRows();  // what waits for them may load a preset too
     return changeWithUndo(viewMan_, [&] {
         if (!loadFile(file, failures))
             return false;
@@ -134,8 +135,10 @@ void ModulePresetList::selectPreviousPreset() {
 void ModulePresetList::step(bool forwards) {
     if (!canRead())
         return;
+    awaitRows();
     if (PresetFolder* home = findFolder(current_.folder); home && !findCurrentPresetInList().item)
         showFolder(*home);
+    awaitRows();
     const Row current = findCurrentPresetInList();
     PresetFolder* start = current.item ? findFolder(displayedFolderPath_) : nullptr;
     if (start && loadFirstFrom(current.index + (forwards ? 1 : -1), forwards))
@@ -148,6 +151,7 @@ void ModulePresetList::step(bool forwards) {
         if (!folder->hasPresets())
             continue;
         showFolder(*folder);
+        awaitRows();
         if (displayedFolderPath_ == folder->getDBPath() &&
             loadFirstFrom(forwards ? 0 : std::ssize(rows_.items()) - 1, forwards))
             return;

@@ -13,6 +13,8 @@ bool ModulePresetList::timerCallback() {
     if (database_)
         database_->timerCallback();
     catchUp();
+    if (rows_.isListingDone())
+        takeListedRows();
     applyPendingName();
     return true;
 }

@@ -5,10 +5,13 @@
 #include "AM_View/core/AM_View_Interface.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "Platform/AM_Platform.h"
+#include "presets/basics/PresetFileKind.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"
 #include "soundsets/nks/NKS_File.h"
 #include "soundsets/nks/NKS_PresetConverter.h"
+
+#include <set>
 
 namespace {
 
@@ -33,6 +36,7 @@ struct Conversion {
     PresetListItem::Data preset;
     std::filesystem::path target;
 
+    bool isInPlace() const { return target == preset.getPath(); }
     bool overwrites() const { return PresetFiles::isPresent(target); }
 };
 
@@ -133,6 +137,20 @@ std::optional<ModulePresetList::Path> ModulePresetList::makeSaveFileName(
     return std::nullopt;
 }
 
+bool ModulePresetList::isStartUpPreset(const Path& file) const {
+    const PresetFileFolder* local = findDomainFolder(AM_Presets::localRootName);
+    return local && file == local->getPath() / AM_Presets::startUpPresetFile;
+}
+
+bool ModulePresetList::checkListedName(std::string_view title, const Path& file) const {
+    if (!isMainList() || AM_Presets::isListedFileName(file))
+        return true;
+    prompts_.tellError(
+        title, prompts_.text("The name '{filename}' is reserved. Please choose another one.",
+                             {{"filename", file.stem().native()}}));
+    return false;
+}
+
 bool ModulePresetList::saveWithName(std::string_view name, bool keepSelection,
                                     PresetFileFolder* folder) {
     if (isMainList())
@@ -147,7 +165,7 @@ bool ModulePresetList::savePatch(std::string_view name, SaveOptions options) {
     if (!folder || !prompts_.checkName(savingFailed, name))
         return false;
     const std::optional<Path> file = makeSaveFileName(AM_STD::trim(name), folder->getPath());
-    if (!file)
+    if (!file || (!isStartUpPreset(*file) && !checkListedName(savingFailed, *file)))
         return false;
     // A namesake in another folder, such as the user's own beside a factory sound, is other work.
     const bool isCurrentPreset = folder->getDBPath() == current_.folder &&
@@ -157,18 +175,26 @@ bool ModulePresetList::savePatch(std::string_view name, SaveOptions options) {
     if (!keepsBackup || !writePatch(*file, folder->getDBPath(), *keepsBackup))
         return false;
 
+    if (isStartUpPreset(*file))
+        prompts_.tell("Start-up Sound",
+                      prompts_.text("New instances start with this sound. It is not listed among "
+                                    "the presets."));
     notifyFilesChanged();
-    if (!options.keepSelection && !findCurrentPresetInList().item &&
-        folder->getDBPath().isWithin(displayRootPath_) &&
-        folder->getDBPath() != displayedFolderPath_) {
+    if (!options.keepSelection)
+        whenListed([this, place = folder->getDBPath()] { showSavedPreset(place); });
+    notifyCurrentPreset(false);
+    return true;
+}
+
+void ModulePresetList::showSavedPreset(const DbPath& place) {
+    PresetFolder* folder = findFolder(place);
+    if (folder && !findCurrentPresetInList().item && place.isWithin(displayRootPath_) &&
+        place != displayedFolderPath_) {
         showFolder(*folder);
         post(AM_Message_ShowInBrowser, this);
     }
-    if (!options.keepSelection)
-        selectCurrentPreset();
+    selectCurrentPreset();
     notifySelectionChanged();
-    notifyCurrentPreset(false);
-    return true;
 }
 
 // The file holds its own name and folder, so they are set first, and taken back after a failure.
@@ -188,6 +214,7 @@ bool ModulePresetList::writePatch(const Path& file, const DbPath& folder, bool k
     const std::string bytes = makePatchBytes(file.stem());
     setLeavesOutInstance(0.0f);
 
+    const bool isNew = !PresetFiles::isPresent(file);
     if (!writePresetFile(file, bytes, keepsBackup)) {
         current_ = before;
         setCoreText("PFile", fileBefore);
@@ -195,8 +222,8 @@ bool ModulePresetList::writePatch(const Path& file, const DbPath& folder, bool k
         return false;
     }
     isCurrentLocated_ = true;
-    if (database_)
-        database_->addPresetFile(file);
+    if (const auto id = database_ ? database_->addPresetFile(file) : std::nullopt; id && isNew)
+        database_->dropWaitingMark(*id);
     return true;
 }
 
@@ -298,13 +325,18 @@ void ModulePresetList::convertPresets(const Records& presets) {
         return;
 
     const RestorePoint before = {current_, viewInterface().getModuleStateInfo()};
-    std::size_t converted = 0;
     std::size_t unread = 0;
-    for (const auto& [preset, target] : conversions) {
+    // Namesakes get counted names. A file that is its own target keeps its name, and so is never
+    // replaced before it has been read.
+    std::ranges::stable_partition(conversions, &Conversion::isInPlace);
+    std::set<Path> written;
+    for (auto& [preset, target] : conversions) {
+        if (written.contains(target))
+            target = PresetFiles::makeFreePath(target, getMaxNameLength(), false);
         if (!loadFile(preset.getPath(), Failures::quiet))
             ++unread;
         else if (writePatch(target, preset.folderDBPath, false))
-            ++converted;
+            written.insert(target);
         else
             break;  // the user has been told, and the rest would fail likewise
     }
@@ -317,6 +349,6 @@ void ModulePresetList::convertPresets(const Records& presets) {
         prompts_.tellError("Preset Conversion",
                            prompts_.text("{count} of the presets could not be read.",
                                          {{"count", std::to_string(unread)}}));
-    if (converted > 0 && viewInterface().getPresetFormat() == AM_PresetFormat::nks)
-        tellOfNksConversion(*this, converted);
+    if (!written.empty() && viewInterface().getPresetFormat() == AM_PresetFormat::nks)
+        tellOfNksConversion(*this, written.size());
 }

@@ -181,19 +181,14 @@ bool ModulePresetList::setCategoryTag(PresetID preset, TagID tag, TagReach reach
     const auto item = database ? database->getPresetListItem(preset) : std::nullopt;
     if (!item || !PresetFiles::isNativePresetFile(item->getPath()))
         return false;
-    const bool isSet = database->changeTogether([&] {
-        removeRivalTags(*database, preset, tag);
-        return database->addTag(preset, tag);
-    });
-    return finishTagging(preset, isSet, reach);
+    return applyTag(preset, tag, reach);
 }
 
 bool ModulePresetList::applyTag(PresetID preset, TagID tag, TagReach reach) {
-    Database* database = getDatabase(Access::write);
-    return database && finishTagging(preset, database->addTag(preset, tag), reach);
-}
-
-bool ModulePresetList::finishTagging(PresetID preset, bool isSet, TagReach reach) {
+    const bool isSet = database_->changeTogether([&] {
+        removeRivalTags(*database_, preset, tag);
+        return database_->addTag(preset, tag);
+    });
     const bool isDone = isSet && (reach == TagReach::database || writeHeaders({preset}));
     if (reach == TagReach::everywhere && !isSet)
         tellOfTagLimit(prompts_, 1);

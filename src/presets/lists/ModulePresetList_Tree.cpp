@@ -129,7 +129,7 @@ bool ModulePresetList::updateItemsIncrementally(bool withCollapsed) {
     for (const BackgroundCounts::Count& count : counts_.take()) {
         auto* folder = dynamic_cast<PresetFolderWithCountInName*>(findFolder(count.folder));
         if (folder && countedRevision_ == revision_ && folder->getQuery() == count.query) {
-            folder->setCount(count.result);
+            folder->refreshCount(count.result);
             hasNewCounts = true;
         }
     }

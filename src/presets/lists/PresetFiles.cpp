@@ -7,6 +7,7 @@
 #include "AudioModulesFrame/formats/AM_PresetMeta.h"
 #include "Platform/AM_Platform.h"
 #include "presets/basics/PresetFileKind.h"
+#include "presets/basics/Unfinished.h"
 
 #include <algorithm>
 #include <set>
@@ -67,16 +68,6 @@ bool isNativePresetFile(const Path& file) {
     return file.extension() == ".qpf" && AM_Presets::isOrdinaryFileName(file);
 }
 
-bool isPresent(const Path& item) {
-    std::error_code ignored;
-    return exists(symlink_status(item, ignored));
-}
-
-bool isDirectory(const Path& item) {
-    std::error_code ignored;
-    return is_directory(item, ignored);
-}
-
 bool isSameItem(const Path& a, const Path& b) {
     std::error_code ignored;
     return equivalent(a, b, ignored);
@@ -126,8 +117,7 @@ std::error_code copyItem(const Path& source, const Path& target) {
     using std::filesystem::copy_options;
     if (isPresent(target))
         return std::make_error_code(std::errc::file_exists);
-    const Path unfinished =
-        target.parent_path() / fmt::format(".copy-{}", AM_Platform::nowNanoseconds());
+    const Path unfinished = AM_Presets::unfinishedPathIn(target.parent_path());
     std::error_code error;
     if (isDirectory(source))  // links within are copied as links, so a loop of them has an end
         copy(source / "", unfinished, copy_options::recursive | copy_options::copy_symlinks, error);

@@ -1,6 +1,7 @@
 // Work on preset files that leaves each of them whole, whenever the process ends.
 #pragma once
 
+#include "AM_Files/AM_FilesystemSupport.h"
 #include "AudioModulesFrame/formats/AM_Parser.h"
 #include "presets/tags/AM_Tags_Description.h"
 
@@ -12,10 +13,10 @@ namespace PresetFiles {
 
 using Path = std::filesystem::path;
 using Paths = std::vector<Path>;
+using AM_FilesystemSupport::isDirectory;
+using AM_FilesystemSupport::isPresent;
 
 bool isNativePresetFile(const Path& file);
-bool isPresent(const Path& item);
-bool isDirectory(const Path& item);
 // Both exist and are one, by whatever names.
 bool isSameItem(const Path& a, const Path& b);
 // On a disk that ignores letter case, "pad" may become "Pad" although that name seems taken. A link

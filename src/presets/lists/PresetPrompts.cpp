@@ -2,31 +2,21 @@
 #include "presets/lists/PresetPrompts.h"
 
 #include "AM_Files/AM_String.h"
+#include "AM_View/core/AM_DeferredBox.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
-
-namespace {
-
-void deferBox(AM_ViewMan& viewMan, const std::string& title, const std::string& message,
-              AM_Dialog::Icon icon) {
-    viewMan.defer([&viewMan, title, message, icon] {
-        AM_Dialog::messageBox(&viewMan.getLocale(), title, message, AM_Dialog::Button::ok, icon);
-    });
-}
-
-}  // namespace
 
 std::string PresetPrompts::text(std::string_view key, Placeholders placeholders) const {
     return viewMan_.getLocale().getString(key, placeholders);
 }
 
 void PresetPrompts::tell(std::string_view title, std::string message) const {
-    deferBox(viewMan_, text(title), message, AM_Dialog::Icon::none);
+    showBoxLater(viewMan_, text(title), message, AM_Dialog::Icon::none);
 }
 
 void PresetPrompts::tellError(std::string_view title, std::string message,
                               Placeholders ofTitle) const {
-    deferBox(viewMan_, text(title, ofTitle), message, AM_Dialog::Icon::error);
+    showBoxLater(viewMan_, text(title, ofTitle), message, AM_Dialog::Icon::error);
 }
 
 void PresetPrompts::tellFileError(std::string_view title, std::error_code error) const {

@@ -1,52 +1,129 @@
-// Rows and selection, each with a hash of its files beside it.
+// Tables of rows that never change, the thread that makes and frees them, and the selection.
 #include "presets/lists/PresetRows.h"
 
-namespace {
+#include "Platform/AM_Platform.h"
+#include "presets/database/Attempt.h"
 
-// The file's path as text, without the cost of a path.
-std::string fileKeyOf(const PresetListItem& item) {
-    const PresetListItem::Data& data = item.data();
-    return data.directory + '/' + data.name + data.extension;
-}
+#include <unordered_map>
+#include <utility>
 
-}  // namespace
+struct PresetRows::Table {
+    Items items;
+    std::unordered_map<std::string, std::size_t> rowOfFile;
+    // For each row of the table before, where its preset is now.
+    std::vector<std::optional<std::size_t>> successors;
 
-void PresetRows::setItems(std::vector<PresetListItem> items) {
-    items_ = std::move(items);
-    indices_.clear();
-    std::erase_if(selection_,
-                  [&](const std::string& key) { return !indexOfKey(key) && selected_.erase(key); });
+    Table() = default;
+    Table(Items newItems, const Table& before)
+        : items(std::move(newItems)), successors(before.items.size()) {
+        rowOfFile.reserve(items.size());
+        for (std::size_t row = 0; row < items.size(); ++row) {
+            const PresetListItem::Data& data = items[row].data();
+            std::string file = data.directory + '/' + data.name + data.extension;
+            if (const std::optional<std::size_t> formerRow = before.find(file))
+                successors[*formerRow] = row;
+            rowOfFile.emplace(std::move(file), row);
+        }
+    }
+
+    std::optional<std::size_t> find(const std::string& file) const {
+        const auto found = rowOfFile.find(file);
+        return found == rowOfFile.end() ? std::nullopt : std::optional(found->second);
+    }
+};
+
+PresetRows::PresetRows() : table_(std::make_shared<Table>()) {}
+
+const PresetRows::Items& PresetRows::items() const {
+    return table_->items;
 }
 
 std::optional<std::size_t> PresetRows::indexOf(const Path& file) const {
-    return indexOfKey(file.native());
+    return table_->find(file.native());
 }
 
-std::optional<std::size_t> PresetRows::indexOfKey(const std::string& key) const {
-    if (indices_.empty()) {
-        indices_.reserve(items_.size());
-        for (std::size_t index = 0; index < items_.size(); ++index)
-            indices_.emplace(fileKeyOf(items_[index]), index);
-    }
-    const auto found = indices_.find(key);
-    return found == indices_.end() ? std::nullopt : std::optional(found->second);
+void PresetRows::setItems(Items items) {
+    takeOver(std::make_shared<Table>(std::move(items), *table_));
 }
 
-bool PresetRows::isSelected(const PresetListItem& item) const {
-    return selected_.contains(fileKeyOf(item));
+void PresetRows::startListing(std::function<Items()> list) {
+    const auto task = std::make_shared<std::packaged_task<SharedTable()>>(
+        [list = std::move(list), before = table_]() mutable {
+            // The task lives as long as its result, and must not keep the old rows for that long.
+            return std::make_shared<Table>(list(), *std::exchange(before, nullptr));
+        });
+    std::future<SharedTable> result = task->get_future();
+    runAside([task] { (*task)(); });
+    next_ = std::move(result);
+    if (!thread_.joinable())
+        (*task)();
+}
+
+bool PresetRows::isListingDone() const {
+    return isListing() && next_.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+}
+
+void PresetRows::finishListing() {
+    if (SharedTable table = AM_Presets::attempt([&] { return next_.get(); }))
+        takeOver(std::move(table));
+}
+
+void PresetRows::stopListing() {
+    thread_ = {};
+    next_ = {};
+}
+
+void PresetRows::takeOver(SharedTable table) {
+    constexpr std::size_t rowsFreedAtOnce = 1000;
+    SharedTable before = std::exchange(table_, std::move(table));
+    isSelected_.assign(items().size(), false);
+    for (const std::size_t row : std::exchange(selection_, {}))
+        if (const std::optional<std::size_t> successor = table_->successors[row])
+            select(items()[*successor]);
+    if (isListing() || before->items.size() > rowsFreedAtOnce)
+        runAside([garbage = std::move(before)] {});
+}
+
+// Jobs run one after the other, and one that has a successor before it begins is left out. What it
+// holds, and the listing that it supersedes, are freed on its thread.
+void PresetRows::runAside(std::function<void()> job) {
+    if (thread_.joinable())
+        thread_.request_stop();
+    AM_Presets::attempt([&] {
+        thread_ = std::jthread([before = std::move(thread_), superseded = std::move(next_),
+                                job = std::move(job)](const std::stop_token& stop) mutable {
+            AM_Platform::nameThread("preset listing");
+            before = {};
+            if (!stop.stop_requested())
+                job();
+        });
+    });
+}
+
+std::size_t PresetRows::rowOf(const PresetListItem& item) const {
+    return static_cast<std::size_t>(&item - items().data());
 }
 
 void PresetRows::select(const PresetListItem& item) {
-    if (const auto [key, isNew] = selected_.insert(fileKeyOf(item)); isNew)
-        selection_.push_back(*key);
+    if (isSelected(item))
+        return;
+    isSelected_[rowOf(item)] = true;
+    selection_.push_back(rowOf(item));
 }
 
 void PresetRows::deselect(const PresetListItem& item) {
-    if (const std::string key = fileKeyOf(item); selected_.erase(key))
-        std::erase(selection_, key);
+    isSelected_.at(rowOf(item)) = false;
+    std::erase(selection_, rowOf(item));
 }
 
 void PresetRows::clearSelection() {
     selection_.clear();
-    selected_.clear();
+    isSelected_.assign(items().size(), false);
+}
+
+std::vector<const PresetListItem*> PresetRows::selection() const {
+    std::vector<const PresetListItem*> selected;
+    for (const std::size_t row : selection_)
+        selected.push_back(&items()[row]);
+    return selected;
 }

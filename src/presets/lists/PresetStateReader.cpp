@@ -2,6 +2,7 @@
 #include "presets/lists/PresetStateReader.h"
 
 #include "AM_Files/AM_FileView.h"
+#include "AM_STD/AM_ByteOrder.h"
 #include "AM_STD/AM_TraceFormat.h"
 #include "AudioModulesFrame/formats/AM_Parser.h"
 #include "AudioModulesFrame/formats/AM_PresetFileReader.h"
@@ -9,7 +10,6 @@
 #include "AudioModulesFrame/hosts/AM_PluginIdentifiers.h"
 
 #include <algorithm>
-#include <numeric>
 
 namespace {
 
@@ -30,15 +30,8 @@ std::string_view bytesBehind(std::string_view bytes, std::size_t headerSize) {
     return bytes.substr(bytesAt(bytes, 0, headerSize).size());
 }
 
-template <typename Iterator>
-std::uint64_t numberOfBytes(Iterator highest, Iterator end) {
-    return std::accumulate(highest, end, std::uint64_t(0),
-                           [](std::uint64_t sum, unsigned char byte) { return sum << 8 | byte; });
-}
-
 std::uint64_t littleEndianAt(std::string_view bytes, std::uint64_t offset, std::size_t size) {
-    const std::string_view field = bytesAt(bytes, offset, size);
-    return numberOfBytes(field.rbegin(), field.rend());
+    return AM_STD::readLittleEndian(bytesAt(bytes, offset, size));
 }
 
 std::string loadNativePreset(const PresetContainer& preset) {
@@ -91,8 +84,7 @@ std::string loadTfxPreset(const PresetContainer& preset) {
     std::size_t offset = 0;
     for (const auto& [name, expected] : fields) {
         const std::string_view field = bytesAt(preset.bytes, offset, fieldSize);
-        if (const std::uint64_t found = numberOfBytes(field.begin(), field.end());
-            found != expected)
+        if (const std::uint64_t found = AM_STD::readBigEndian(field); found != expected)
             throw std::runtime_error(
                 fmt::format("{} mismatch. expected: {} header: {}.", name, expected, found));
         offset += fieldSize;

@@ -1,6 +1,7 @@
 // Parts a typed search into words and tags, and writes it back.
 #include "presets/tags/SearchItem.h"
 
+#include "AM_STD/AM_Characters.h"
 #include "presets/tags/SplitTrimmed.h"
 
 #include <algorithm>
@@ -23,13 +24,13 @@ std::vector<std::string_view> splitUserInput(std::string_view text) {
         if (text[i] == '"')
             isInQuotes = !isInQuotes;
         if (text[i] == '#' && !isInWord && !isInQuotes) {
-            segments.push_back(trimWhiteSpace(text.substr(start, i - start)));
+            segments.push_back(AM_STD::trimWhiteSpace(text.substr(start, i - start)));
             start = i + 1;
         } else {
             isInWord = static_cast<signed char>(text[i]) > ' ';
         }
     }
-    segments.push_back(trimWhiteSpace(text.substr(start)));
+    segments.push_back(AM_STD::trimWhiteSpace(text.substr(start)));
     return segments;
 }
 

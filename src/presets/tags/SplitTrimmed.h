@@ -7,8 +7,6 @@
 
 namespace AM_Presets {
 
-std::string_view trimWhiteSpace(std::string_view text);
-
 // Splits at each of the separator characters and trims the parts. An empty part stays, unless it
 // would be the last: "a==b" gives three parts, "a=" one.
 std::vector<std::string> splitTrimmed(std::string_view text, std::string_view separators);

@@ -1,6 +1,7 @@
 // Checks what is dragged, says what a drop would do, and starts and completes the task.
 #include "soundsets/archives/AM_ArchiveReceiver.h"
 
+#include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
@@ -69,7 +70,7 @@ bool AM_ArchiveReceiver::check(const Paths& archives, const Paths& folders) {
 }
 
 bool AM_ArchiveReceiver::checkSoundset(const std::filesystem::path& source) {
-    label_ = AM_FileArchive::withoutTrailingSeparator(source).stem();
+    label_ = AM_FilesystemSupport::withoutTrailingSeparator(source).stem();
     const auto reader = AM_FileArchive::createReader(source);
     if (!reader) {
         AM_STD::traceFormat("ERROR: no reader for path '{}'", source);

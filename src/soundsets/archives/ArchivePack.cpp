@@ -54,12 +54,12 @@ private:
         reader_ = createReader(source_);
         if (!reader_)
             failPacking("source dir '{}' has not archive format or doesn't exists", source_);
-        if (!isTaken(absolute(archive_).parent_path()))
+        if (!AM_FilesystemSupport::isPresent(absolute(archive_).parent_path()))
             failPacking("destination dir '{}' doesn't exists", archive_.parent_path());
         AM_STD::traceFormat("packing '{}' into '{}'", source_, archive_);
         if (!reader_->open(source_))
             failPacking("could not load source file list for '{}'", source_);
-        replaces_ = isTaken(archive_);
+        replaces_ = AM_FilesystemSupport::isPresent(archive_);
         return !replaces_ || context_.mayReplace(archive_, "File already exists",
                                                  "Soundarchive '{filename}' already exists.");
     }
@@ -74,7 +74,7 @@ private:
         for (const Entry& entry : reader_->getEntries())
             if (!isHidden(entry.name))
                 entry.size == 0 ? addDirectory(entry.name) : addFile(entry.name);
-        if (!writer_->close() || !isTaken(partial_))
+        if (!writer_->close() || !AM_FilesystemSupport::isPresent(partial_))
             failPacking("could not write archive '{}'", archive_);
         if (replaces_ && !AM_FilesystemSupport::moveToTrash(archive_))
             failPacking("could not remove the old archive '{}'", archive_);
@@ -129,7 +129,7 @@ bool packArchives(Kind kind, const Paths& sources, const std::optional<path>& fo
     bool areAllPacked = true;
     for (std::size_t i = 0; i < sources.size(); ++i) {
         context.beginItem(i, sources.size());
-        const path source = withoutTrailingSeparator(sources[i]);
+        const path source = AM_FilesystemSupport::withoutTrailingSeparator(sources[i]);
         areAllPacked &=
             SourcePacker(kind, source, folder.value_or(source.parent_path()), context).pack();
     }

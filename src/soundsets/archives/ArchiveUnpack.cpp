@@ -22,7 +22,7 @@ std::unique_ptr<Reader> openForUnpacking(const path& archive) {
 
 // Where the trash refuses the old folder, the entries are written into it.
 bool prepareDestination(const path& destination, PackThreadContext& context) {
-    if (isTaken(destination)) {
+    if (AM_FilesystemSupport::isPresent(destination)) {
         if (!context.mayReplace(destination, "Error", "Folder '{filename}' already exists."))
             return false;
         AM_FilesystemSupport::moveToTrash(destination);

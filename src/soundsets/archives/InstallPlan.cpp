@@ -1,6 +1,7 @@
 // Finds each entry's place in the data folder, and compares it with what lies there.
 #include "soundsets/archives/InstallPlan.h"
 
+#include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/FolderMap.h"
 #include "AM_STD/AM_TraceFormat.h"
 #include "soundsets/archives/ThreadContext.h"
@@ -30,6 +31,10 @@ public:
         revision = number("revision");
         started_ = number("LastInstallDateStarted");
         finished_ = number("LastInstallDateFinished").value_or(started_.value_or(0));
+        if (const auto listed = receipt->find("checksums"); listed != receipt->end())
+            for (const auto& [name, checksum] : listed->items())
+                if (checksum.is_number_unsigned())
+                    checksums[name] = checksum.get<std::uint32_t>();
         std::error_code error;
         receiptTime_ = std::filesystem::last_write_time(*file, error);
     }
@@ -45,7 +50,14 @@ public:
         return second >= *started_ && second <= finished_;
     }
 
+    // For files that the last install has left alone, or whose times were lost in a copy.
+    bool hasBrought(const path& name, std::uint32_t checksum) const {
+        const auto listed = checksums.find(name.native());
+        return listed != checksums.end() && listed->second == checksum;
+    }
+
     std::optional<std::int64_t> revision;
+    Checksums checksums;
 
 private:
     std::optional<std::int64_t> started_;  // seconds since 1970
@@ -63,23 +75,26 @@ bool isExcludedByName(const path& name) {
 bool installsNks(const Reader& reader, const std::vector<FolderMap::Row>& rows) {
     return reader.hasUserData("install_nks_content") ||
            std::ranges::any_of(rows, [](const FolderMap::Row& row) {
-               return row.content.kind == FolderKind::nks && isTaken(row.target);
+               return row.content.kind == FolderKind::nks &&
+                      AM_FilesystemSupport::isPresent(row.target);
            });
 }
 
 InstallPlan::Action chooseFileAction(Reader& reader, const Entry& entry, const path& destination,
                                      const LastInstall& last) {
-    if (!isTaken(destination))
+    if (!AM_FilesystemSupport::isPresent(destination))
         return InstallPlan::Action::add;
     const bool isOurs = last.hasWritten(destination);
     std::error_code error;
-    if (std::filesystem::file_size(destination, error) == entry.size) {
-        if (isOurs && last.revision == getRevision(reader))
-            return InstallPlan::Action::none;
-        if (const auto found = checksumOf(destination); found && found == reader.getChecksum(entry))
-            return InstallPlan::Action::none;
-    }
-    return isOurs ? InstallPlan::Action::replace : InstallPlan::Action::backUpAndReplace;
+    const bool isSameSize = std::filesystem::file_size(destination, error) == entry.size;
+    if (isOurs && isSameSize && last.revision == getRevision(reader))
+        return InstallPlan::Action::none;
+    const auto found = checksumOf(destination);
+    if (isSameSize && found && found == reader.getChecksum(entry))
+        return InstallPlan::Action::none;
+    return isOurs || (found && last.hasBrought(entry.name, *found))
+               ? InstallPlan::Action::replace
+               : InstallPlan::Action::backUpAndReplace;
 }
 
 }  // namespace
@@ -100,6 +115,7 @@ InstallPlan planInstall(Reader& reader, const ProductNames& plugin) {
 
     InstallPlan plan;
     plan.isNewRevision = last.revision != getRevision(reader);
+    plan.checksums = last.checksums;
     for (const Entry& entry : reader.getEntries()) {
         const auto place = isExcludedByName(entry.name)
                                ? std::nullopt
@@ -110,11 +126,14 @@ InstallPlan planInstall(Reader& reader, const ProductNames& plugin) {
         if (*entry.name.begin() == "Modules" && !rest.empty())
             plan.moduleNames.insert(*rest.begin());
         const path destination = target / rest;
-        if (entry.size > 0)
+        if (entry.size > 0) {
             plan.entries.push_back(
                 {entry.name, destination, chooseFileAction(reader, entry, destination, last)});
-        else if (!isTaken(destination))
+            if (const auto checksum = reader.getChecksum(entry))
+                plan.checksums[entry.name] = *checksum;
+        } else if (!AM_FilesystemSupport::isPresent(destination)) {
             plan.entries.push_back({entry.name, destination, InstallPlan::Action::makeFolder});
+        }
     }
     return plan;
 }

@@ -13,7 +13,7 @@ struct InstallPlan {
         none,  // the file is there already
         makeFolder,
         add,
-        replace,           // a file as the last install has left it
+        replace,           // a file as an earlier install has left it
         backUpAndReplace,  // one that the user has made or changed
     };
     struct Entry {
@@ -25,6 +25,7 @@ struct InstallPlan {
     std::vector<Entry> entries;
     std::set<std::string> moduleNames;  // of the modules that get presets
     bool isNewRevision = true;          // the receipt is of another revision, or missing
+    Checksums checksums;                // for the next receipt
 
     bool hasWork() const;
 };

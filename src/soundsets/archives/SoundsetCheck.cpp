@@ -1,6 +1,7 @@
 // Checks each entry's name, place and content by the rules of its content folder.
 #include "soundsets/archives/SoundsetCheck.h"
 
+#include "AM_STD/AM_Characters.h"
 #include "AudioModulesFrame/description/AM_PluginDefinition.h"
 #include "AudioModulesFrame/formats/AM_Parser.h"
 
@@ -11,13 +12,6 @@ namespace AM_FileArchive {
 namespace {
 
 constexpr char wholeSoundModule[] = "main";
-
-std::string withoutWhiteSpace(const std::string& text) {
-    constexpr char whiteSpace[] = " \t\n\v\f\r";
-    const std::size_t first = text.find_first_not_of(whiteSpace);
-    return first == text.npos ? ""
-                              : text.substr(first, text.find_last_not_of(whiteSpace) + 1 - first);
-}
 
 // The folder right below the content folder.
 std::string secondElement(const path& name) {
@@ -68,7 +62,7 @@ void SoundsetCheck::checkEntry(const Entry& entry) {
         {"NKS Previews", &SoundsetCheck::checkNksPreview},
     };
     const path& name = entry.name;
-    if (const std::string trimmed = withoutWhiteSpace(name); trimmed != name.native())
+    if (const std::string trimmed(AM_STD::trimWhiteSpace(name.native())); trimmed != name.native())
         problem("{} '{}' is not trimmed. Should be '{}'",
                 std::string_view(entry.size == 0 ? "directory name" : "file name"), name, trimmed);
     if (entry.size == 0 || name == configFileName ||
@@ -153,7 +147,8 @@ void SoundsetCheck::checkNksPreview(const path& name) {
 }
 
 void SoundsetCheck::checkStem(const path& name, std::string_view kind) {
-    if (const std::string trimmed = withoutWhiteSpace(name.stem()); trimmed != name.stem().native())
+    if (const std::string trimmed(AM_STD::trimWhiteSpace(name.stem().native()));
+        trimmed != name.stem().native())
         problem("{} name '{}' is not trimmed. Should be '{}{}'", kind, name.filename(), trimmed,
                 name.extension());
 }

@@ -26,7 +26,7 @@ std::optional<path> makeBackupFolder(const ProductNames& plugin, std::string_vie
         fmt::format("Y{}M{}D{}h{}m{}s{}-{}-{}", now.tm_year + firstYear, now.tm_mon + 1,
                     now.tm_mday, now.tm_hour, now.tm_min, now.tm_sec, "install",
                     AM_STD::sanitizeFileName(AM_STD::cutAtCharacter(title, longestTitle)));
-    const path folder = isTaken(*backups / name)
+    const path folder = AM_FilesystemSupport::isPresent(*backups / name)
                             ? AM_STD::incrementNameCount(*backups, name, AM_STD::anyNameLength, "")
                             : *backups / name;
     return ensureDestinationDir(folder) ? std::optional(folder) : std::nullopt;
@@ -35,7 +35,7 @@ std::optional<path> makeBackupFolder(const ProductNames& plugin, std::string_vie
 // With all that is missing above it. A folder that its owner has protected is opened again.
 std::error_code makeWritableFolder(const path& folder) {
     path existing = folder;
-    while (!isTaken(existing) && existing.has_relative_path())
+    while (!AM_FilesystemSupport::isPresent(existing) && existing.has_relative_path())
         existing = existing.parent_path();
     std::error_code error;
     if (std::filesystem::is_directory(existing, error))
@@ -147,11 +147,12 @@ std::unique_ptr<Reader> openForInstall(const path& source) {
     return reader;
 }
 
-void recordInstall(const Reader& reader, std::int64_t started, InstallThreadContext& context) {
+void recordInstall(const Reader& reader, const InstallPlan& plan, std::int64_t started,
+                   InstallThreadContext& context) {
     const auto& [maker, product, edition] = context.plugin;
     const auto* version = reader.getUserData<std::uint32_t>("min_product_version");
     if (!writeInstallReceipt({maker, product, edition, version ? *version : 0, getTitle(reader),
-                              getRevision(reader), started, std::time(nullptr)}))
+                              getRevision(reader), started, std::time(nullptr), plan.checksums}))
         AM_STD::traceFormat("Warning: could not write the receipt of '{}'.", getTitle(reader));
 }
 
@@ -170,7 +171,7 @@ InstallOutcome installSoundset(Reader& reader, InstallThreadContext& context) {
     PlanApplier(reader, context).apply(plan);
     // Without a change the old receipt stays, since it still tells which files are ours.
     if (plan.hasWork() || plan.isNewRevision)
-        recordInstall(reader, started, context);
+        recordInstall(reader, plan, started, context);
     context.progress->report(fmt::format("'{}' installed", context.lastTitle));
 
     if (plan.entries.empty())

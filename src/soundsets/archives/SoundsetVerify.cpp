@@ -1,6 +1,7 @@
 // Checks one source after the other, and writes their reports.
 #include "soundsets/archives/SoundsetVerify.h"
 
+#include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/AM_PersistentThread.h"
 #include "AM_STD/AM_TraceFormat.h"
 #include "Platform/AM_Platform.h"
@@ -47,7 +48,8 @@ std::string formatReport(const VerifyReport& report) {
 }
 
 void writeVerifyReport(const VerifyReport& report, VerifyThreadContext& context) {
-    const path file = withoutTrailingSeparator(report.source) += ".tolvane-soundset-log.txt";
+    const path file = AM_FilesystemSupport::withoutTrailingSeparator(report.source) +=
+        ".tolvane-soundset-log.txt";
     const std::string text = formatReport(report);
     const bool isWritten = AM_Platform::writeFileSafely(file, text);
     if (!isWritten || !context.isQuiet)

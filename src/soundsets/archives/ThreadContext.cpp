@@ -78,13 +78,4 @@ bool ensureDestinationDir(const path& folder) {
     return !error;
 }
 
-bool isTaken(const path& item) {
-    std::error_code error;
-    return std::filesystem::exists(std::filesystem::symlink_status(item, error));
-}
-
-path withoutTrailingSeparator(const path& item) {
-    return item.has_filename() ? item : item.parent_path();
-}
-
 }  // namespace AM_FileArchive

@@ -64,8 +64,5 @@ public:
 
 // True when the path is a folder, or could be made one.
 bool ensureDestinationDir(const path& folder);
-// Also for a link that leads nowhere.
-bool isTaken(const path& item);
-path withoutTrailingSeparator(const path& item);
 
 }  // namespace AM_FileArchive

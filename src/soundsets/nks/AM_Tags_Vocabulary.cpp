@@ -23,8 +23,7 @@ bool listsName(const std::vector<std::string>& names, std::string_view name, Mat
 }  // namespace
 
 bool namesMatch(std::string_view a, std::string_view b, Match match) {
-    return match == Match::exact ? a == b
-                                 : std::ranges::equal(a, b, {}, AM_STD::toUpper, AM_STD::toUpper);
+    return match == Match::exact ? a == b : AM_STD::equalsIgnoringCase(a, b);
 }
 
 void TagGroup::addTag(Tag tag) {

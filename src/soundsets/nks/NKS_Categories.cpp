@@ -1,6 +1,8 @@
 // The tables of NKS types and modes, by kind and version.
 #include "soundsets/nks/NKS_Categories.h"
 
+#include "AM_STD/AM_Characters.h"
+
 #include <algorithm>
 #include <span>
 
@@ -167,22 +169,12 @@ bool includesVersion(unsigned versions, NKS_Version version) {
            (versions >> static_cast<int>(version) & 1) != 0;
 }
 
-bool listsWord(std::string_view words, std::string_view word) {
-    while (!words.empty()) {
-        const std::size_t end = std::min(words.find('|'), words.size());
-        if (words.substr(0, end) == word)
-            return true;
-        words.remove_prefix(std::min(end + 1, words.size()));
-    }
-    return false;
-}
-
 }  // namespace
 
 bool isValidNKSMode(std::string_view mode, NKS_Kind kind, NKS_Version version) {
     return std::ranges::any_of(modeRows, [&](const ModeRow& row) {
         return row.kind == kind && includesVersion(row.versions, version) &&
-               listsWord(row.modes, mode);
+               AM_STD::listsPart(row.modes, "|", mode);
     });
 }
 
@@ -192,6 +184,6 @@ bool isValidNKSSubType(std::string_view type, std::string_view subType, NKS_Kind
     const Table table = kind == NKS_Kind::instrument ? Table(instrumentTypes) : Table(effectTypes);
     return std::ranges::any_of(table, [&](const TypeRow& row) {
         return row.type == type && includesVersion(row.versions, version) &&
-               (subType.empty() ? row.standsAlone : listsWord(row.subTypes, subType));
+               (subType.empty() ? row.standsAlone : AM_STD::listsPart(row.subTypes, "|", subType));
     });
 }

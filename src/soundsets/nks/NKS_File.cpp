@@ -2,6 +2,7 @@
 #include "soundsets/nks/NKS_File.h"
 
 #include "AM_Files/AM_FileView.h"
+#include "AM_STD/AM_ByteOrder.h"
 #include "AM_STD/AM_Text.h"
 #include "AudioModulesFrame/formats/AM_PresetFileReader.h"
 #include "soundsets/nks/AM_Exception.h"
@@ -25,13 +26,6 @@ std::string encodeWord(std::size_t value) {
     return {char(value), char(value >> 8), char(value >> 16), char(value >> 24)};
 }
 
-std::size_t decodeWord(std::string_view bytes) {
-    std::size_t value = 0;
-    for (std::size_t i = wordSize; i-- > 0;)
-        value = value << 8 | static_cast<unsigned char>(bytes[i]);
-    return value;
-}
-
 // A body of odd size is followed by a zero that doesn't count.
 std::string makeChunk(std::string_view id, const std::string& body) {
     return std::string(id) + encodeWord(body.size()) + body + std::string(body.size() % 2, '\0');
@@ -43,7 +37,7 @@ std::string makeVersionedChunk(std::string_view id, const std::string& payload) 
 
 // Gives the body of the first chunk and moves behind it.
 std::string_view takeChunk(std::string_view& chunks) {
-    const std::size_t size = decodeWord(chunks.substr(wordSize));
+    const std::size_t size = AM_STD::readLittleEndian(chunks.substr(wordSize, wordSize));
     chunks.remove_prefix(headerSize);
     if (size > chunks.size())
         throw FormatException("Broken NKS file (a chunk is longer than the file)");

@@ -1,6 +1,7 @@
 // The run of a script: its lines, their commands, and what is said when one fails.
 #include "wavetables/script/AM_WavLoader.h"
 
+#include "AM_Files/AM_ByteOrderMark.h"
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
@@ -37,7 +38,7 @@ AM_WavLoader::Result AM_WavLoader::runScript(int maxFrames, std::string_view tex
     tolv_CLP::commandLineParser parser;
     registerCommands(parser);
 
-    const std::string script = withLineFeeds(text);
+    const std::string script = withLineFeeds(text.substr(AM_STD::byteOrderMarkLength(text)));
     const auto lineCount = static_cast<float>(1 + std::ranges::count(script, '\n'));
     AM_STD::TextCursor cursor{.text = script, .stripComments = true};
     char line[longestScriptLine + 2];  // one more than a line may have, and the zero

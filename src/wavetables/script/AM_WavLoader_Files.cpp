@@ -18,7 +18,7 @@ constexpr size_t shortestCycle = 32;
 
 // "Bells-WT256.wav" has cycles of 256 samples.
 size_t cycleLengthFromName(std::string name) {
-    std::ranges::transform(name, name.begin(), AM_STD::toUpper);
+    name = AM_STD::inUpperCase(name);
     for (size_t length = 64; length < WaveScript::frameSize; length *= 2) {
         if (name.find("-WT" + std::to_string(length)) != name.npos)
             return length;
@@ -130,8 +130,9 @@ AM_WavLoader::Result AM_WavLoader::importWave() {
     }
 
     WaveSource source;
-    const auto status =
-        source.loadWaveSource(getFolder() / toPortablePath(*settings_.value), nestingLevel_ + 1);
+    const auto status = source.loadWaveSource(
+        getFolder() / AM_FilesystemSupport::withForwardSlashes(*settings_.value),
+        nestingLevel_ + 1);
     if (status != WaveSource::Status::loaded) {
         AM_STD::trace("Wave Import error: %d", status);
         return Result::importFailed;

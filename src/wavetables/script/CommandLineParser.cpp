@@ -2,6 +2,7 @@
 #include "wavetables/script/CommandLineParser.h"
 
 #include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 
@@ -44,7 +45,7 @@ constexpr size_t longestReportedCommand = 99;
 constexpr std::string_view blanks = " \t";
 
 bool matches(std::string_view a, std::string_view b) {
-    return std::ranges::equal(a, b, {}, AM_STD::toUpper, AM_STD::toUpper);
+    return AM_STD::equalsIgnoringCase(a, b);
 }
 
 // The number at the start of the text.
@@ -129,7 +130,7 @@ private:
 
 // False at the end of the line.
 bool skipBlanks(std::string_view& rest) {
-    rest.remove_prefix(std::min(rest.find_first_not_of(blanks), rest.size()));
+    rest = AM_STD::skipBlanks(rest, blanks);
     return !rest.empty();
 }
 

@@ -1,6 +1,8 @@
 // Tokens and grammar of formulas, and the way from their tree to a list of calls.
 #include "wavetables/script/Expression.h"
 
+#include "AM_STD/AM_Characters.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
@@ -94,7 +96,7 @@ public:
 
 private:
     char peek() const { return position_ < text_.size() ? text_[position_] : '\0'; }
-    bool isAtDigit() const { return peek() >= '0' && peek() <= '9'; }
+    bool isAtDigit() const { return AM_STD::isDigit(peek()); }
     bool isAtLetter() const { return peek() >= 'a' && peek() <= 'z'; }
 
     bool skip(char character) {

@@ -2,7 +2,10 @@
 #include "AM_View/core/AM_RootView.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "Platform/AM_Input.h"
+#include "support/TraceText.h"
 #include "support/editor/Gauge.h"
+
+#include <gmock/gmock.h>
 
 namespace Editing_test {
 
@@ -117,6 +120,16 @@ TEST_F(Editing, AColourGoesToEverySelectedControlAndNamesStayUnique) {
     for (const char* name : {"Lamp", "ab", "Child"})
         b.rename(name);
     EXPECT_STREQ(b.getName(), "Lamp");
+}
+
+TEST_F(Editing, TheDumpNamesEverySelectedControl) {
+    rig.click(a);
+    rig.click(b, AM_Modifier::shift);
+    TraceText trace;
+    rig.viewMan().getFocusedControl()->dumpSelection();
+    EXPECT_THAT(trace.take(),
+                testing::AllOf(testing::HasSubstr("selected: A"), testing::HasSubstr("selected: B"),
+                               testing::Not(testing::HasSubstr("selected: C"))));
 }
 
 TEST_F(Editing, ScalingKeepsTheChildrenInProportion) {

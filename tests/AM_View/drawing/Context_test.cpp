@@ -206,6 +206,24 @@ TEST(Clip, NestsDeeplyAndMovesWithTheOrigin) {
     EXPECT_EQ(direct.getClipRect(), (AM_Rect{0, 0, 100, 100}));
 }
 
+TEST(Context, MapsClipsAndTintsInLogicalUnits) {
+    AM_AGG_Context context(30, 30, 1.5f);
+    EXPECT_EQ(context.mapRect({1, 1, 3, 3}), (AM_Rect{2, 2, 5, 5}));
+    context.setFontSize(11);
+    EXPECT_EQ(context.getScaledFontSize(), 16);
+
+    const AM_Colour red({0.5f, 0, 0, 1}), blue({0, 0, 1, 0.5f});
+    context.setTint(&blue);
+    EXPECT_EQ(context.getTintedColour(red), (AM_RGBA{0.25f, 0, 0.25f, 1}));
+    context.setTint(nullptr);
+    EXPECT_EQ(context.getTintedColour(red), red.getRGBA());
+
+    context.intersectClipRect({0, 0, 1, 1});
+    context.setClipRect({2, 4, 6, 8});
+    context.fillRect({0, 0, 20, 20});
+    EXPECT_EQ(paintedBounds(context), (AM_PixelRect{3, 6, 9, 12}));
+}
+
 TEST(Blending, ModesFollowTheirFormulas) {
     using enum AM_BlendMode;
     // 0xC0, 0x80 and 0x40 under 0x40, 0x80 and 0x40.

@@ -164,4 +164,22 @@ TEST(Colour, AnyStopCanBeTransparentAndGeneratedNamesAreUnique) {
     EXPECT_EQ(skin.addColour("", 0xFF).getName(), std::string("Colour 1"));
 }
 
+TEST(Colour, ObjectsAreConvertedAndChangedWithTheirStops) {
+    AM_Colour colour;
+    colour.setFromPremultipliedARGB(0x80400000);
+    EXPECT_FLOAT_EQ(colour.getRed(), 0.5f);
+    colour.setRGBAFloat(0.25f, 0, 0, 0.5f);
+    colour.unpremultiply();
+    colour.rgbToHsv();
+    colour.shiftHsv(-120, 0, 0.5f);
+    colour.hsvToRgb();
+    EXPECT_EQ(colour.getRGBA(), (AM_RGBA{0, 0, 1, 0.5f}));
+
+    const AM_Colour& stop = colour.addStop(std::make_unique<AM_Colour>(AM_RGBA{1, 0, 0, 1}));
+    colour.multiplyAlpha(0.5f);
+    colour.applyAdjustments({.hue = 120});
+    EXPECT_EQ(colour.getAlpha(), 0.25f);
+    EXPECT_EQ(stop.getRGBA(), (AM_RGBA{0, 1, 0, 0.5f}));
+}
+
 }  // namespace Objects_test

@@ -1,3 +1,4 @@
+// Drags within an editor, out of it and into it.
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"

@@ -1,3 +1,4 @@
+// An editor opens and closes in a host, with and without a display.
 #include "AM_View/editor/AM_Editor.h"
 
 #include "AM_View/editor/AM_Base_View_Interface.h"

@@ -1,6 +1,8 @@
 // The curve record: values, edits, clean-up and its stored form.
 #include "AM_View/geometry/UnoSpline.h"
 
+#include "AM_View/geometry/UnoSpline_Ranges.h"
+
 #include <gtest/gtest.h>
 
 namespace UnoSpline_test {
@@ -41,6 +43,12 @@ TEST(Curve, GivesItsLevelsAlsoAtStepsAndOutside) {
     EXPECT_EQ(curve.getValueAtX(2, true), 0);
     EXPECT_EQ(curve.getValueAtX(-1, false), 1);
     EXPECT_EQ(curve.getWidth(), 1);
+}
+
+TEST(Curve, ARunIsStretchedAroundItsPivot) {
+    Array curve = curveThrough({{0, 0}, {1, 1}, {2, 0}, {5, 1}, {20, 0}});
+    stretchAroundPivot(curve, {1, 3}, 1, 3);
+    EXPECT_EQ(positionsOf(curve), (AM_Path{{0, 0}, {0.5f, 1}, {2, 0}, {6.5f, 1}, {20, 0}}));
 }
 
 TEST(Curve, SegmentsAreInverted) {

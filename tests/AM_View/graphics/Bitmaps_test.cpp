@@ -97,6 +97,14 @@ TEST(Bitmap, SharesItsPixelsUntilItsGammaChanges) {
     EXPECT_EQ(AM_PixelMapCache::find({file}), nullptr);
 }
 
+TEST(Bitmap, IsFoundByItsFileFromAnEarlierSibling) {
+    SkinOwner skin;
+    auto& first = skin.keep(std::make_unique<AM_AGG_Graphic>(&skin, writeFlag("a.png"), 0));
+    auto& second = skin.keep(std::make_unique<AM_AGG_Graphic>(&skin, writeFlag("b.png"), 0));
+    EXPECT_EQ(first.findByFileName(second.getFileName()), &second);
+    EXPECT_EQ(first.findByFileName("c.png"), nullptr);
+}
+
 TEST(Bitmap, UsedOnesAskTheLoaderTenAtATime) {
     SkinOwner skin;
     std::vector<AM_AGG_Graphic*> graphics;
@@ -167,6 +175,7 @@ TEST(Bitmap, AdjustsPixelsByItsOwnAndItsAncestorsValues) {
     group.setProperty("Exposure", 0, "1");
     bitmap.setProperty("Exposure", 0, "2");
     bitmap.setProperty("Hue", 0, "-120");
+    EXPECT_EQ(bitmap.getAdjustment(AM_Graphic::Adjustment::exposure), 3);
     bitmap.adjustPixels(pixels, 1);
     EXPECT_THAT(pixels, testing::ElementsAre(0xFF000080, 0x8000003F));
 }
@@ -206,6 +215,8 @@ TEST(Strip, PicksTurnsAndCrossFadesItsFrames) {
         strip.drawScaled(context, {}, value);
         EXPECT_EQ(log.str(), painted) << name;
         EXPECT_EQ(strip.getFrameName(99), "f2");
+        EXPECT_EQ(strip.findFrame("f10"), strip.getFrame(1));
+        EXPECT_EQ(strip.findFrame("f3"), nullptr);
     }
 }
 

@@ -90,7 +90,8 @@ TEST_F(Shapes, PaintTheirPartsInTheirColours) {
 
 TEST_F(Shapes, HaveClosedOutlines) {
     const Settings bowed = {{"numEdges", "4"}, {"cornerRadius", "20"}, {"edgeBow", "50"}};
-    const AM_Path star = make("star shape", bowed).buildGeometry({0, 0, 200, 200}, 0);
+    AM_Path star;
+    make("star shape", bowed).buildGeometry(star, {0, 0, 200, 200}, 0);
     ASSERT_EQ(star.size(), 80u);
     for (std::size_t joint = 9; joint < star.size(); joint += 10) {
         EXPECT_LT((star[joint] - star[(joint + 1) % star.size()]).length(), 0.01f) << joint;
@@ -195,6 +196,35 @@ TEST_F(Shapes, SvgsMorphByTheValue) {
          {std::pair{-3.0f, 100}, {0.25f, 300}, {0.5f, 500}, {9.0f, 4500}}) {
         draw(svg, {.value = value});
         EXPECT_NEAR(coveredArea(context), area, 0.5) << value;
+    }
+}
+
+TEST_F(Shapes, AnSvgThatWasPaintedBeforeLooksLikeANewOne) {
+    constexpr std::string_view text = R"(<svg viewBox="0 0 20 20" stroke="blue">
+        <circle cx="10" cy="10" r="7" fill="red"/>
+        <g id="morph"><path d="M2 2H6V6z"/><path d="M2 2H18V12z"/></g></svg>)";
+    AM_View_SVG used("<svg viewBox='0 0 20 20'><rect width='9' height='9'/></svg>");
+    draw(used);
+    used.loadText(text);
+    // Each differs from the one before in one respect; together they are more than it keeps.
+    const struct {
+        AM_Rect rect;
+        float scale, value;
+        const char* border;
+    } cases[] = {{{0, 0, 100, 100}, 1, 0, "0"},      {{0, 0, 20, 20}, 1, 0, "0"},
+                 {{7.5f, 3, 20, 20}, 1, 0, "0"},     {{7.5f, 3, 20, 20}, 4, 0, "0"},
+                 {{7.5f, 3, 20, 20}, 4, 0.5f, "0"},  {{7.5f, 3, 20, 20}, 4, 0.5f, "0.5"},
+                 {{7.5f, 3, 20, 12}, 4, 0.5f, "0.5"}};
+    for (int round = 0; round < 2; ++round) {
+        for (const auto& [rect, scale, value, border] : cases) {
+            AM_View_SVG fresh(text);
+            AM_AGG_Context again(100, 100, scale), first(100, 100, scale);
+            for (const auto& [svg, picture] : {std::pair{&used, &again}, {&fresh, &first}}) {
+                svg->setProperty("borderX", 0, border);
+                svg->paint(*picture, rect, {.value = value});
+            }
+            EXPECT_EQ(largestDifference(again, first), 0) << scale << " " << value << " " << border;
+        }
     }
 }
 

@@ -7,6 +7,7 @@
 #include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <numeric>
 
 namespace AM_View_Interface_test {
 
@@ -49,6 +50,24 @@ TEST_F(ViewInterface, AnEditReachesEngineHostAndEveryControlOnce) {
     EXPECT_THAT(rig.takeHostCalls(), isOneGesture);
     EXPECT_THAT(first.take(), ElementsAre("20.0", "30.0"));
     EXPECT_THAT(second.take(), ElementsAre("20.0", "30.0"));
+}
+
+TEST_F(ViewInterface, OnlyAModuleThatExistsIsSelected) {
+    const ModuleInfo& module = *editor.getModuleInfo(editor.getParamInfo(cutoff)->moduleID);
+    const auto select = [&](std::string_view name) {
+        editor.setSelectedModule(name, 7);
+        return std::pair(editor.getSelectedModule().id, editor.getSelectedModule().extra);
+    };
+    EXPECT_EQ(select(module.shortName), std::pair(static_cast<int>(module.moduleID), 7u));
+    EXPECT_EQ(select("Nothing"), std::pair(-1, 7u));
+    EXPECT_EQ(select(""), std::pair(-1, 0u));
+}
+
+TEST_F(ViewInterface, ANativePresetChangeShowsEveryValueAgain) {
+    Probe& probe = addProbe(rig, cutoff);
+    rig.run([&] { editor.nativePresetChanged("Bass"); });
+    rig.tick(2);
+    EXPECT_THAT(probe.take(), Not(IsEmpty()));
 }
 
 TEST_F(ViewInterface, TheHostHearsOfPublishedEditsWithinGesturesAndWithoutALock) {
@@ -98,6 +117,19 @@ TEST_F(ViewInterface, AParameterHasSixteenPlaces) {
     const std::vector<AM_Port*> ports = editor.getConnectedControls(cutoff);
     ASSERT_EQ(ports.size(), 16u);
     EXPECT_EQ(ports[3]->owner, probes.back());
+}
+
+TEST_F(ViewInterface, ParametersAreCountedByKindAndModule) {
+    const uint32_t filter = editor.getParamInfo(cutoff)->moduleID;
+    const auto count = [&](std::vector<ParamKind> kinds) {
+        return editor.countParametersOfKinds(kinds);
+    };
+    const auto knobs = count({ParamKind::continuous});
+    EXPECT_GT(knobs.perModule.at(filter), 1);
+    EXPECT_EQ(std::reduce(knobs.perModule.begin(), knobs.perModule.end()), knobs.total);
+    EXPECT_EQ(count({ParamKind::continuous, ParamKind::integer}).total,
+              knobs.total + count({ParamKind::integer}).total);
+    EXPECT_EQ(count({}).total, 0);
 }
 
 TEST_F(ViewInterface, HostileEditsChangeNothing) {

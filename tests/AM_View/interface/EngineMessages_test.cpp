@@ -17,7 +17,7 @@ using testing::Not;
 class EngineMessages : public testing::Test {
 protected:
     std::string readPreferencesFile() const {
-        return readTextFile(rig.dataFolder() / "Support/com.Tolvane.Vantor-1.Preferences.txt");
+        return readText(rig.dataFolder() / "Support/com.Tolvane.Vantor-1.Preferences.txt");
     }
 
     EditorRig rig{Skin::page()};

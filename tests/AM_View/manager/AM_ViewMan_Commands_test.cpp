@@ -78,7 +78,7 @@ TEST(ViewManCommands, TheMpeSetUpIsOneUndoStep) {
 TEST(ViewManCommands, HostileLinksNeverReachTheDesktop) {
     ProbeRig rig;
     const std::filesystem::path log = testFolder() / "opened";
-    writeTextFile(testFolder() / "xdg-open", "#!/bin/sh\necho \"$*\" >> '" + log.string() + "'\n");
+    writeText(testFolder() / "xdg-open", "#!/bin/sh\necho \"$*\" >> '" + log.string() + "'\n");
     std::filesystem::permissions(testFolder() / "xdg-open", std::filesystem::perms::owner_all);
     const std::string oldPath = std::getenv("PATH");
     setenv("PATH", (testFolder().string() + ":" + oldPath).c_str(), 1);
@@ -89,8 +89,8 @@ TEST(ViewManCommands, HostileLinksNeverReachTheDesktop) {
     rig.viewMan().executeCommand(AM_Command::openFolder, program);
     rig.viewMan().executeCommand(AM_Command::openLink, "https://example.org/?a=$(b);c");
     setenv("PATH", oldPath.c_str(), 1);
-    ASSERT_TRUE(rig.waitUntil([&] { return readTextFile(log).ends_with("c\n"); }));
-    EXPECT_EQ(readTextFile(log), "https://example.org/?a=$(b);c\n");
+    ASSERT_TRUE(rig.waitUntil([&] { return readText(log).ends_with("c\n"); }));
+    EXPECT_EQ(readText(log), "https://example.org/?a=$(b);c\n");
 }
 
 TEST(ViewManCommands, ALearnedControllerMovesItsParametersUntilAllAreCleared) {
@@ -116,6 +116,15 @@ TEST(ViewManCommands, ALearnedControllerMovesItsParametersUntilAllAreCleared) {
     rig.render();
     turnController(127);
     EXPECT_NEAR(rig.left().getValue(), 0, 0.5);
+}
+
+TEST(ViewManCommands, TheInterfaceTakesTheLearnMarksAway) {
+    ProbeRig rig;
+    const uint32_t reso = rig.parameter("Filter:Reso").ParamID;
+    rig.viewMan().setLearnController(reso);
+    ASSERT_TRUE(rig.viewMan().isLearnController(reso));
+    rig.viewInterface().clearMidiLearnSelection();
+    EXPECT_FALSE(rig.viewMan().isLearnController(reso));
 }
 
 // Writes down the messages about info lines and layers.
@@ -213,7 +222,7 @@ TEST(ViewManDrops, APressBecomesADragOnlyAfterAWhileAndAWay) {
 TEST(ViewManDrops, FilesFromOutsideGoToTheReceiverUnderThePointer) {
     ProbeRig rig;
     Tray& tray = rig.control("Page").addPart<Tray>({100, 10, 40, 40});
-    writeTextFile(testFolder() / "notes.txt", "words");
+    writeText(testFolder() / "notes.txt", "words");
     EXPECT_EQ(rig.dropFiles("Left", {testFolder() / "notes.txt"}), AM_DropAction::none);
     EXPECT_EQ(rig.dropFiles(tray, {testFolder() / "notes.txt"}), AM_DropAction::copy);
     EXPECT_EQ(tray.heard.size(), 2u);

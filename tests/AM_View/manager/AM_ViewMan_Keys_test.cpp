@@ -38,6 +38,7 @@ TEST(ViewManKeys, ArrowsKeepTheRowInWhichTheirRunBegan) {
         rig.key(key);
         EXPECT_STREQ(rig.viewMan().getActiveControl()->getName(), reached);
     }
+    EXPECT_EQ(rig.viewMan().getArrowKeyOrigin(), &rig.control("A"));
     EXPECT_TRUE(rig.isPictureCurrent());
 }
 

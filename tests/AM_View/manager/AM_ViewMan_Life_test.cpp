@@ -155,7 +155,7 @@ TEST(ViewManLife, TheLastEditorOfAnEditionStoresItsPreferences) {
                                   AM_PreferenceUpdate::quiet);
     const auto file = first.dataFolder() / "Support/com.Tolvane.Vantor-1.Preferences.txt";
     first.close();
-    EXPECT_THAT(readTextFile(file), testing::Not(HasSubstr("Graphics Gamma:3")));
+    EXPECT_THAT(readText(file), testing::Not(HasSubstr("Graphics Gamma:3")));
     second.close();
     other.close();
     EXPECT_EQ(AM_ViewMan::getInstanceCount(), 0);

@@ -132,6 +132,16 @@ TEST_F(Forms, TabOrderCheckBoxesAndActionsFollowTheDescription) {
               (Values{{"AValue", "true"}, {"BValue", "false"}, {"CValue", "true"}}));
 }
 
+TEST_F(Forms, AClickTicksACheckBox) {
+    const auto& result = openDialog(R"({"Type": "Dialog", "Width": 200, "Controls":
+        {"Type": "VStack", "Controls": [
+            {"Type": "CheckBox", "Tag": "A", "Text": "Also the folders"},
+            {"Type": "Button", "Text": "cancel", "Action": "Leave"}]}})");
+    click({100, 28});
+    key(escape);
+    EXPECT_EQ(result->values, (Values{{"AValue", "true"}}));
+}
+
 TEST_F(Forms, ThePickerWalksFoldersAndFilters) {
     const fs::path root = testFolder();
     for (const char* name :

@@ -120,7 +120,12 @@ TEST_F(PromptsOnScreen, BoxPickerDialogAndFieldTakeTheKeyboard) {
             answer = result.text("Name") + "|" + result.text("Author");
         });
     });
-    screen.user("key B a s s Home shift+Right ctrl+c Tab ctrl+v period");
+    const int numWaiting = viewMan().getModal().getNumWaiting();
+    screen.user("key B a s s Home shift+Right ctrl+c Tab ctrl+v");
+    letHostRun();
+    // A paste waits on its own for a slow owner of the clipboard.
+    ASSERT_TRUE(until([&] { return viewMan().getModal().getNumWaiting() == numWaiting; }));
+    screen.user("key period");
     photograph("dialog");
     screen.user("key Return");
     ASSERT_TRUE(answered());

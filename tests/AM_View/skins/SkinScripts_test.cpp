@@ -129,6 +129,13 @@ TEST(SkinScripts, SavingLeavesASkinAloneThatWasLoadedToBePlayed) {
     EXPECT_EQ(save(rig), before);
 }
 
+TEST(SkinScripts, AByteOrderMarkCostsNoRecord) {
+    const std::string mark = "\xEF\xBB\xBF";
+    EditorRig rig(mark + "INCLUDE filename='Part.txt'\n",
+                  {.files = {{"Data/Scripts/Part.txt", mark + Skin::page()}}});
+    EXPECT_EQ(rig.pixel("Page"), Skin::pageColour);
+}
+
 TEST(SkinScripts, WhereNamesRepeatTheNearestControlIsMeant) {
     std::string lines;
     for (const std::string pane : {"One", "Two"})

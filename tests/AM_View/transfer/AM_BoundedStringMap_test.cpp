@@ -1,3 +1,4 @@
+// Small maps of texts, written and read.
 #include "AM_View/transfer/AM_BoundedStringMap.h"
 
 #include "support/TraceText.h"

@@ -1,3 +1,4 @@
+// Clipboard items: their types, contents, promises and files.
 #include "AM_Files/AM_FileArchive.h"
 #include "AM_View/transfer/AM_ClipboardFormats.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
@@ -88,8 +89,19 @@ TEST(ClipboardItems, ForgetAPromiserThatHasGone) {
         Writer writer;
         item.addPromise(writer, Kind::text, Type::text);
         EXPECT_EQ(item.getText(), "late");
+        Item unkept;
+        unkept.addPromise(writer, Kind::data, Type::patch);
+        EXPECT_FALSE(unkept.getData()) << "it writes texts only";
     }
     EXPECT_FALSE(item.getText());
+}
+
+TEST(ClipboardContents, FindTheItemsOfATypeInTheirOrder) {
+    Clipboard content;
+    for (const Type type : {Type::tuning, Type::patch, Type::tuning})
+        content.addItem(Item::fromPath("/nowhere", type));
+    EXPECT_EQ(content.findItems({.types = {Type::tuning}}),
+              (std::vector{&content.items()[0], &content.items()[2]}));
 }
 
 TEST(ClipboardContents, OfferAListOnlyThePresetsThatFitIt) {

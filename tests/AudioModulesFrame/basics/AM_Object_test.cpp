@@ -1,3 +1,4 @@
+// The object tree: order, ownership and messages.
 #include "AudioModulesFrame/basics/AM_Object.h"
 
 #include "AudioModulesFrame/basics/AM_Messages.h"

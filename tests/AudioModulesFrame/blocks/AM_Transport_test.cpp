@@ -77,4 +77,17 @@ TEST(Transport, swingBendsThePeriodButKeepsItsLength) {
     EXPECT_NEAR(sumOfTempo / numChunks, 120.0, 1.5);
 }
 
+TEST(Transport, aRestartCountsSwingFromThePresentPositionIfItsTriggerIsOn) {
+    for (const auto& [trigger, phase] : {std::pair{0, 0.5}, {1, 0.25}}) {
+        Clock clock;
+        clock.globals.swingAmount = 50.0f;
+        clock.globals.swingTrigger = trigger;
+        clock.globals.swingBase = 4;
+        clock.play(0.0, 0.5, [] {});
+        restartSwing(clock.globals);
+        clock.play(0.5, 1.0, [] {});
+        EXPECT_NEAR(clock.globals.swingPhase, phase, 0.01) << trigger;
+    }
+}
+
 }  // namespace AM_Transport_test

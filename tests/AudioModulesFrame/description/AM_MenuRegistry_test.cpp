@@ -1,3 +1,4 @@
+// Finding a product's menus, and their items by typing.
 #include "AudioModulesFrame/description/AM_MenuRegistry.h"
 
 #include <gtest/gtest.h>

@@ -68,6 +68,7 @@ TEST(StateVariableFilter, EveryTypeHasItsResponse) {
         {SvfType::peak, 1.5, 6.0, 1.5},       {SvfType::lowShelf, 2.25, 1.5, 1.0},
         {SvfType::highShelf, 1.0, 1.5, 2.25}, {SvfType::bell, 1.0, 2.25, 1.0},
         {SvfType::gain, 1.5, 1.5, 1.5},       {SvfType::allpass, 1.5, 1.5, 1.5},
+        {SvfType::tilt, 0.667, 1.944, 1.5},
     };
     for (const auto& [type, low, centre, high] : cases) {
         SvfCoefficients filter;

@@ -72,4 +72,33 @@ TEST(AudioManHost, latencyIsToldWhenTheHostCanTakeIt) {
     }
 }
 
+TEST(AudioManHost, theModulesLatencyCountsForHostAndBypass) {
+    TestInstance instance;
+    instance.setOverride(AM_Override_BaseLatency, 1);
+    instance.setLatency(100);
+    EXPECT_EQ(instance.getProcessDescription().latency, 116u);
+
+    instance.createSampleDelays();
+    std::vector<float> click(256);
+    click[0] = 1.0f;
+    globalData& globals = *instance.getGlobalData();
+    globals.inputs[0] = globals.outputs[0] = click.data();
+    globals.hostBlockSamples = static_cast<int32_t>(click.size());
+    instance.bypassThroughSampleDelays();
+    EXPECT_EQ(click[116], 1.0f);
+}
+
+TEST(AudioManHost, editorsGetEachOutputsLevelAndPeakInOneByte) {
+    TestInstance instance;
+    instance.counter->output = 2.0f;
+    instance.counter->rightGain = 0.0f;
+    for (int block = 0; block < 200; ++block)
+        instance.renderBlock(256);
+    const auto* const levels = static_cast<const uint8_t*>(
+        instance.getParameterValueComplex(instance.getParameterIndex("PCore", "Levels")));
+    EXPECT_EQ(levels[0], 0xFF) << "beyond full scale";
+    EXPECT_EQ(levels[1] & 0x0F, 1) << "silent";
+    EXPECT_EQ(levels[2] >> 4, 0) << "missing";
+}
+
 }  // namespace AM_AudioMan_Host_test

@@ -58,6 +58,11 @@ TEST(State, HasANameForItsPreset) {
         EXPECT_EQ(nameOf(file), "initialize");
     instance.setPresetName("Lead.fxp");
     EXPECT_STREQ(instance.getParaMan()->getCoreText(CoreParameter::presetFile), "Lead");
+
+    char folder[6];
+    instance.getParaMan()->setCoreText(CoreParameter::presetFolder, "Local/Leads");
+    instance.getPresetFolder(folder, sizeof(folder));
+    EXPECT_STREQ(folder, "Local");
 }
 
 TEST(State, IsWrittenAsASourceForDevelopers) {
@@ -65,7 +70,7 @@ TEST(State, IsWrittenAsASourceForDevelopers) {
     EditionInstance instance(edition);
     instance.setOverride(AM_Override_PrintBinaryState, 1);
     const size_t size = instance.getStateInfo().size() + 1;
-    EXPECT_THAT(readTextFile(edition.folder / "Support/PrintedState.0.state.h"),
+    EXPECT_THAT(readText(edition.folder / "Support/PrintedState.0.state.h"),
                 testing::StartsWith("int initStateSize = " + std::to_string(size) +
                                     ";\n\nchar init_state[] = {\n\n35,65,77,61,80,114,"));
 }

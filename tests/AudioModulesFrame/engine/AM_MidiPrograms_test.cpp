@@ -35,7 +35,7 @@ protected:
 };
 
 TEST_F(MidiPrograms, aTextThatIsNoPresetIsRefused) {
-    writeTextFile(folder / "x.qpf", "hello\n");
+    writeText(folder / "x.qpf", "hello\n");
     EditionInstance instance(edition);
     instance.set("Level", 0.25f);
     EXPECT_FALSE(instance.loadPreset(folder / "x.qpf"));
@@ -43,11 +43,11 @@ TEST_F(MidiPrograms, aTextThatIsNoPresetIsRefused) {
 }
 
 TEST_F(MidiPrograms, theFoldersPresetsAnswerProgramChanges) {
-    writeTextFile(folder / "a.qpf", makePreset(0.1f));
-    writeTextFile(folder / "b.txt", "no preset");
-    writeTextFile(folder / "c.fxp", makeProgramFile(makePreset(0.2f)));
-    writeTextFile(folder / "Bank/d.fxp", "damaged");
-    writeTextFile(folder / "Bank/e.qpf", makePreset(0.4f));
+    writeText(folder / "a.qpf", makePreset(0.1f));
+    writeText(folder / "b.txt", "no preset");
+    writeText(folder / "c.fxp", makeProgramFile(makePreset(0.2f)));
+    writeText(folder / "Bank/d.fxp", "damaged");
+    writeText(folder / "Bank/e.qpf", makePreset(0.4f));
 
     EditionInstance instance(edition);
     EXPECT_EQ(instance.get("Level"), 0.5f);
@@ -77,13 +77,13 @@ TEST_F(MidiPrograms, theFoldersPresetsAnswerProgramChanges) {
     EXPECT_FLOAT_EQ(instance.get("Level"), 0.1f);
 
     instance.saveMidiBankCache();
-    EXPECT_EQ(readTextFile(folder / "Midi.Bank.Cache.txt"),
+    EXPECT_EQ(readText(folder / "Midi.Bank.Cache.txt"),
               "// Cache file that speeds up loading of MIDI Banks\n\n\n#Banks: up to date\n"
               "Bank 0: Bank (2)\n");
 }
 
 TEST_F(MidiPrograms, aProgramThatWaitsForTheTickKeepsItsTurnWithStates) {
-    writeTextFile(folder / "a.qpf", makePreset(0.1f));
+    writeText(folder / "a.qpf", makePreset(0.1f));
     const std::string other = makePreset(0.9f);
     EditionInstance instance(edition);
     instance.renderWatchdog();
@@ -118,7 +118,7 @@ TEST_F(MidiPrograms, presetFilesAreCheckedBeforeTheyAreLoaded) {
     EditionInstance instance(edition);
     for (const auto& file : files) {
         instance.set("Level", 1.0f);
-        writeTextFile(edition.folder / file.name, file.content);
+        writeText(edition.folder / file.name, file.content);
         EXPECT_EQ(instance.loadPreset(edition.folder / file.name), file.isLoaded) << file.name;
         EXPECT_FLOAT_EQ(instance.get("Level"), file.isLoaded ? 0.25f : 1.0f) << file.name;
     }
@@ -126,8 +126,7 @@ TEST_F(MidiPrograms, presetFilesAreCheckedBeforeTheyAreLoaded) {
 }
 
 TEST_F(MidiPrograms, theUsersDefaultPresetIsWhatANewInstanceStartsWith) {
-    writeTextFile(edition.folder / "Presets/MidiPrograms/default.qpf",
-                  makePreset(0.75f, "default"));
+    writeText(edition.folder / "Presets/MidiPrograms/default.qpf", makePreset(0.75f, "default"));
     EditionInstance instance(edition);
     EXPECT_FLOAT_EQ(instance.get("Level"), 0.75f);
     std::array<char, 32> name{};

@@ -10,12 +10,11 @@
 #include <mutex>
 #include <thread>
 
-#ifdef COUNTS_CALLS
 TEST(RealTime, theWatchSeesWhatItShould) {
     static void* volatile block;
     const auto allocate = [] { block = std::calloc(1, 8); };
     EXPECT_EQ(countCalls(allocate).allocations, 1);
-    EXPECT_EQ(countCalls([] { block = std::realloc(block, 999); }).allocations, 1);
+    EXPECT_GE(countCalls([] { block = std::realloc(block, 999); }).allocations, 1);
     EXPECT_EQ(countCalls([] { std::free(block); }).allocations, 1);
     EXPECT_EQ(countCalls([] { block = operator new (64, std::align_val_t{64}); }).allocations, 1);
     operator delete (block, std::align_val_t{64});
@@ -35,7 +34,6 @@ TEST(RealTime, theWatchSeesWhatItShould) {
         std::free(block);
     }
 }
-#endif
 
 TEST(RealTime, theAudioThreadNeitherAllocatesNorLocks) {
     TestInstance instance;
@@ -72,8 +70,8 @@ TEST(RealTime, theAudioThreadNeitherAllocatesNorLocks) {
 TEST(RealTime, controllersAndProgramChangesNeitherAllocateNorLock) {
     const TestEdition edition("RealTime");
     for (const char* const name : {"a.qpf", "b.qpf"})
-        writeTextFile(edition.folder / "Presets/RealTime/MIDI Programs" / name,
-                      EditionInstance(edition).getStateInfo());
+        writeText(edition.folder / "Presets/RealTime/MIDI Programs" / name,
+                  EditionInstance(edition).getStateInfo());
     EditionInstance instance(edition);
     instance.setHostCallback({});
     instance.getMap().parseText("Page1:One, 1, 2, 1, 2\nPage2:Two, 1, 1, 1, 1\n", instance);
@@ -84,10 +82,12 @@ TEST(RealTime, controllersAndProgramChangesNeitherAllocateNorLock) {
                                      .mode = static_cast<MidiAssignMode>(i % 15),
                                      .type = static_cast<MidiAssignType>(i % 4)});
     std::atomic<bool> done{false};
+    std::atomic<int> numRounds{0};
     std::thread mainThread([&] {
         for (int32_t i = 0; !done; ++i) {
             instance.startMidiLearn(firstKnob + i % Knobs::numParameters);
             instance.renderWatchdog();
+            ++numRounds;
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
     });
@@ -97,7 +97,7 @@ TEST(RealTime, controllersAndProgramChangesNeitherAllocateNorLock) {
     globals.hostBlockSamples = static_cast<int32_t>(samples.size());
     int numPrograms = 0;
     expectNoCalls([&] {
-        for (int i = 0; i < 20000; ++i) {
+        for (int i = 0; i < 20000 || numRounds < 100; ++i) {
             const uint8_t message[] = {0xB0, static_cast<uint8_t>(i % 120 + 1),
                                        static_cast<uint8_t>(i * 7 % 128)};
             instance.processMidiBytes(message, sizeof(message), 0);

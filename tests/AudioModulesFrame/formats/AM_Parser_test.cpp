@@ -1,3 +1,4 @@
+// Preset files are told apart, scanned and matched with products.
 #include "AudioModulesFrame/formats/AM_Parser.h"
 
 #include "AudioModulesFrame/formats/AM_TuningFile.h"

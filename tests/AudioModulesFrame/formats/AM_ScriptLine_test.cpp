@@ -1,3 +1,4 @@
+// Lines of scripts fall into words and attributes; the names of MIDI controllers.
 #include "AudioModulesFrame/formats/AM_ScriptLine.h"
 
 #include "AudioModulesFrame/description/AM_MidiControllerNames.h"

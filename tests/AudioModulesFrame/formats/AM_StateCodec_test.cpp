@@ -1,3 +1,4 @@
+// Binary blocks as text, and back from texts of any origin.
 #include "AudioModulesFrame/formats/AM_StateCodec.h"
 
 #include "AudioModulesFrame/basics/AM_Types.h"

@@ -1,3 +1,4 @@
+// A module's names, parameters, states, sources and place in the event chains.
 #include "AudioModulesFrame/modules/AM_AudioObject.h"
 
 #include "support/ModuleTree.h"

@@ -1,6 +1,7 @@
 // The parameters of circuits, driven through a whole instance.
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -82,6 +83,8 @@ TEST(CircuitParameters, SwitchAndRoute) {
     EXPECT_EQ(synth.lastRouting, std::pair(0u, 2u));
     synth.set("Sub", "CrcR2", 1.0f);
     EXPECT_EQ(synth.lastRouting, std::pair(1u, 1u));
+    synth.getParaMan()->applyChanges();
+    EXPECT_EQ(static_cast<AM_CircuitObject*>(synth.findModule("Sub"))->getRoutingValue(0), 2u);
     EXPECT_STREQ(synth.findParameter("Sub", "CrcR")->longName, "Circuit Routing");
     EXPECT_STREQ(synth.findParameter("Sub", "CrcR2")->longName, "Order");
     EXPECT_STREQ(synth.findParameter("Sub", "CrcR")->valueNames[1].text, "Parallel");

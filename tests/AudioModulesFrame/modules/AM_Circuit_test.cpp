@@ -1,3 +1,4 @@
+// Circuits run, switch and modulate their modules.
 #include "AudioModulesFrame/modules/AM_Circuit.h"
 
 #include "AudioModulesFrame/modules/AM_ParaMod.h"
@@ -29,6 +30,7 @@ public:
     }
     void initialize() override { getParameterMemory()[0] = initialGain_; }
     void reset() override { ++numResets; }
+    std::span<AM_AudioObject* const> getLinkedModules() const override { return linked; }
     void process(uint32_t first, uint32_t count, circuitModule& record,
                  globalData& globals) override {
         log() += getShortName()[0];
@@ -45,6 +47,7 @@ public:
         static std::string text;
         return text;
     }
+    std::vector<AM_AudioObject*> linked;
     int numResets = 0;
     float lastGain = 0.0f;
 
@@ -128,6 +131,25 @@ TEST_F(Circuit, SwitchesAtOnceWhatNobodyHeard) {
     tree.root->setParameter(0, 1.0f);
     tree.root->resetAll();  // a preset was loaded
     EXPECT_EQ(tree.render(1.0f)[0], 6.0f);
+}
+
+TEST_F(Circuit, SwitchesLinkedModulesTogether) {
+    b.linked = {&a};
+    tree.engage();
+    for (const auto& [value, gain] : {std::pair{0.0f, 1.0f}, {1.0f, 6.0f}}) {
+        tree.root->setParameter(1, value);
+        tree.root->resetAll();
+        EXPECT_EQ(tree.render(1.0f)[0], gain);
+    }
+}
+
+TEST_F(Circuit, CountsChannelsFromItsBase) {
+    tree.root->setChannelBase(1);
+    b.setChannelOffsets(0, 2);
+    tree.engage();
+    const float* const channels = tree.render(1.0f);
+    for (const auto& [channel, level] : {std::pair{0, 1.0f}, {1, 2.0f}, {2, 1.0f}, {3, 6.0f}})
+        EXPECT_EQ(channels[channel * AM_SIZE_BUFFER], level) << channel;
 }
 
 // For ThreadSanitizer; the gain stays between what A and all three give.

@@ -1,3 +1,4 @@
+// The root circuit: its controllers and its parameters.
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
 
 #include "support/ModuleTree.h"
@@ -58,6 +59,18 @@ TEST_F(MainCircuit, KeepsItsParametersBeforeThoseOfTheCircuit) {
     EXPECT_STREQ(root.getParameterInfo(0)->shortName, "CcOp");
     *static_cast<float*>(root.getParameterPointer(0)) = 80.0f;
     EXPECT_EQ(root.getOutputLevel(), 80.0f);
+    root.setOutputOverride(true);
+    EXPECT_EQ(root.getOutputLevel(), 100.0f);
+}
+
+TEST_F(MainCircuit, MayHearTheFirstChannelsModWheelAlone) {
+    tree.globals.controllerSmoothing = 0;
+    send(AMET_ModWheel, 0.25f, 3);
+    EXPECT_EQ(renderLane(0)[AM_SIZE_LANE - 1], 0.25f);
+    root.setFirstChannelModWheel(true);
+    send(AMET_ModWheel, 0.5f, 0);
+    send(AMET_ModWheel, 1.0f, 3);
+    EXPECT_EQ(renderLane(0)[AM_SIZE_LANE - 1], 0.5f);
 }
 
 }  // namespace AM_MainCircuit_test

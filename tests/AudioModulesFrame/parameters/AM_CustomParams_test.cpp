@@ -1,3 +1,4 @@
+// The file that places and names published parameters, and those of applications.
 #include "AudioModulesFrame/parameters/AM_CustomParams.h"
 
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
@@ -36,17 +37,17 @@ TEST(CustomParams, TheFilePlacesAndNamesParameters) {
     const std::vector<std::string> before = getPublishedNames(EditionInstance(plain));
 
     const TestEdition edition("CustomParamsFile");
-    writeTextFile(edition.getSupportFile("publicparams"),
-                  "// slots of the first version\n"
-                  "0:Knobs:Pitch\"Tune\"\n"
-                  "2:Knobs:Level\"\"\n"
-                  "1:Knobs:Narrow\"A name that has more letters than fit\"\r\n"
-                  "1:Knobs:Steps\"taken\"\n"
-                  "3:Knobs:Src\"not automatable\"\n"
-                  "4:Knobs:Unheard\"x\"\n"
-                  "-1:Knobs:Steps\"x\"\n"
-                  "99999:Knobs:Steps\"x\"\n"
-                  "5:TooLongAName:Steps\"x\"\n");
+    writeText(edition.getSupportFile("publicparams"),
+              "// slots of the first version\n"
+              "0:Knobs:Pitch\"Tune\"\n"
+              "2:Knobs:Level\"\"\n"
+              "1:Knobs:Narrow\"A name that has more letters than fit\"\r\n"
+              "1:Knobs:Steps\"taken\"\n"
+              "3:Knobs:Src\"not automatable\"\n"
+              "4:Knobs:Unheard\"x\"\n"
+              "-1:Knobs:Steps\"x\"\n"
+              "99999:Knobs:Steps\"x\"\n"
+              "5:TooLongAName:Steps\"x\"\n");
     const std::vector<std::string> names = getPublishedNames(EditionInstance(edition));
     std::vector<std::string> expected{"Tune", "A name that has more l", "Level"};
     for (const std::string& name : before) {
@@ -62,8 +63,8 @@ TEST(CustomParams, AParameterWithoutASlotIsNotPublished) {
     const int32_t last = before.getInternalIndex(before.getNumParameters(true) - 1);
 
     const TestEdition edition("CustomParamsTwice");
-    writeTextFile(edition.getSupportFile("publicparams"),
-                  "0:Knobs:Pitch\"Tune\"\n1:Knobs:Pitch\"Tune\"\n");
+    writeText(edition.getSupportFile("publicparams"),
+              "0:Knobs:Pitch\"Tune\"\n1:Knobs:Pitch\"Tune\"\n");
     const EditionInstance instance(edition);
     EXPECT_EQ(instance.getInternalIndex(0), instance.find("Pitch"));
     EXPECT_EQ(instance.getInternalIndex(1), instance.find("Pitch"));
@@ -84,6 +85,9 @@ TEST(StandAloneParams, ExistForApplicationsOnly) {
     const int interface = application.getParameterIndex("StdAlne", "IF");
     const int list = application.getParameterIndex("StdAlne", "IFList");
     ASSERT_GE(interface, 0);
+    EXPECT_EQ(
+        static_cast<AM_StandAloneParams*>(application.findModule("StdAlne"))->getStandAloneHost(),
+        &application);
     application.setParameterValue(interface, 101, false);
     EXPECT_EQ(application.getParameterValue(interface, false), 100.0f);
     const std::string names(2047, 'x');

@@ -1,3 +1,4 @@
+// The table of parameters: building, setting, ramps and checks.
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"

@@ -349,4 +349,19 @@ TEST(Presets, SurviveDamage) {
     EXPECT_THAT(instance.getStateInfo("#pgm=x"), HasSubstr("#cm=VCF\n"));
 }
 
+TEST(Presets, MayKeepWhatTheyDoNotNameAndSayThatTheyHaveNoName) {
+    PresetInstance instance;
+    const auto get = [&](const char* module, const char* parameter) {
+        return instance.getParameterValue(instance.getParameterIndex(module, parameter), false);
+    };
+    instance.set("VCF", "Gain", 0.25f);
+    instance.load("#defaults=yes\n#defaults=no\n#patchname=no\n#cm=VCF\nMode=2\n",
+                  LoadMode::preset);
+    EXPECT_EQ(get("VCF", "Gain"), 0.25f);
+    EXPECT_EQ(get("PCore", "PName"), 0.0f);
+    instance.load("#cm=VCF\nMode=2\n", LoadMode::preset);
+    EXPECT_EQ(get("VCF", "Gain"), 0.5f);
+    EXPECT_EQ(get("PCore", "PName"), 1.0f);
+}
+
 }  // namespace AM_PresetReader_test

@@ -90,7 +90,7 @@ TEST(MidiAssignMap, theFileBringsEveryRecordBack) {
     EXPECT_FALSE(map.writeMidiAssignFile(edition.folder / "missing/file.txt", instance));
     EXPECT_EQ(MidiAssignMap::getWriteCounter(), filesWritten + 1);
 
-    const std::string text = readTextFile(file);
+    const std::string text = readText(file);
     EXPECT_NE(text.find("// Global MidiCC Map\n\n\nPage1:Filter and Envelopes lo, 2, 3, 0, 4\n"),
               text.npos);
     EXPECT_NE(text.find("\n16:7=none, none, 2, Encoder127, Yes //no parameter\n"), text.npos);

@@ -68,8 +68,8 @@ TEST(Preferences, whatAnEditorStoresIsReadByTheNextSession) {
     AM_Preferences::loadPreferences(edition.description, recorder);
     EXPECT_TRUE(recorder.records.empty());
 
-    writeTextFile(edition.getSupportFile("UIprefs"),
-                  "V_PROPERTY name='Preference' id='0' value='Old:File:1'\n");
+    writeText(edition.getSupportFile("UIprefs"),
+              "V_PROPERTY name='Preference' id='0' value='Old:File:1'\n");
     AM_Preferences::loadPreferences(edition.description, recorder);
     EXPECT_EQ(recorder.records, Records{"Old|File|1|0"});
 
@@ -161,13 +161,12 @@ TEST(AudioPreferences, editionsHaveTheirOwnOptions) {
 
 TEST(AudioPreferences, storedOptionsReachTheEngine) {
     const TestEdition edition("PreferencesD");
-    writeTextFile(
-        edition.getSupportFile("Preferences"),
-        "V_PROPERTY name='Preference' id='0' value='AudioPrefs:SmoothMidiCtrls:SMOOTH'\n"
-        "V_PROPERTY name='Preference' id='0' value='AudioPrefs:HQ Default:yes'\n"
-        "V_PROPERTY name='Preference' id='0' value='AllViews:ShortModuleName:NO'\n"
-        "V_PROPERTY name='Preference' id='0' value='AudioPrefs:Convert Units:off'\n"
-        "V_PROPERTY name='Preference' id='0' value='AudioPrefs:BaseLatencyBuffer16:NO'\n");
+    writeText(edition.getSupportFile("Preferences"),
+              "V_PROPERTY name='Preference' id='0' value='AudioPrefs:SmoothMidiCtrls:SMOOTH'\n"
+              "V_PROPERTY name='Preference' id='0' value='AudioPrefs:HQ Default:yes'\n"
+              "V_PROPERTY name='Preference' id='0' value='AllViews:ShortModuleName:NO'\n"
+              "V_PROPERTY name='Preference' id='0' value='AudioPrefs:Convert Units:off'\n"
+              "V_PROPERTY name='Preference' id='0' value='AudioPrefs:BaseLatencyBuffer16:NO'\n");
     EditionInstance instance(edition);
     EXPECT_EQ(instance.getPreference("SmoothMidiCtrls")->getIndex(), 2);
     EXPECT_EQ(instance.getOverride(AM_Override_LaneSmoothing), 2u);

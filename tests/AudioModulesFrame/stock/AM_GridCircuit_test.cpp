@@ -100,6 +100,16 @@ TEST_F(Grid, runsWhatIsSwitchedOnInOrder) {
     EXPECT_EQ(describe(grid->getStructure()), "Half1- Lift- Twice- - - ");
 }
 
+TEST_F(Grid, switchesSingleCells) {
+    arrange({"Half1", "Lift"});
+    grid->setCellActive(0, 0, false);
+    grid->setCellActive(2, 0, true);
+    grid->setCellActive(4, 0, true);  // empty
+    grid->setCellActive(99, 0, true);
+    EXPECT_EQ(describe(grid->getStructure()), "Half1- Lift+ Twice+ - - ");
+    EXPECT_FLOAT_EQ(hear(), 2.5f);
+}
+
 TEST_F(Grid, putsForeignStructuresInOrder) {
     GridStructure structure;
     const auto put = [&](uint32_t row, uint32_t column, const char* name) {

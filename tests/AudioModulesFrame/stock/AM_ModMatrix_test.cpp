@@ -266,6 +266,8 @@ TEST_F(Modulated, hostModulationFindsItsNote) {
 
     paraMod->setModValue(-1, -1, 0.1f, 1);
     paraMod->setModValue(1, 60, 0.5f, 2);
+    EXPECT_TRUE(paraMod->hasValueOfKind(true, true));
+    EXPECT_FALSE(paraMod->hasValueOfKind(true, false));
     EXPECT_FLOAT_EQ(levelOf(1, 61), 0.5f) << "without voices the newest value counts";
     paraMod->setVoiceInfoProvider(&voices);
     EXPECT_FLOAT_EQ(levelOf(1, 60), 0.5f);

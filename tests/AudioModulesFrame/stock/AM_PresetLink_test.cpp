@@ -1,3 +1,4 @@
+// The texts that link modules to their presets.
 #include "AudioModulesFrame/stock/AM_PresetLink.h"
 
 #include <gtest/gtest.h>

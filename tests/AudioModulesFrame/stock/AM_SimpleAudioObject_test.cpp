@@ -1,3 +1,4 @@
+// Simple modules hear of changes before they run.
 #include "AudioModulesFrame/stock/AM_SimpleAudioObject.h"
 
 #include "support/ModuleTree.h"

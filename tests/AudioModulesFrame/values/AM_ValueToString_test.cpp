@@ -1,3 +1,4 @@
+// Values become the texts that musicians read, and are read back.
 #include "AudioModulesFrame/values/AM_ValueToString.h"
 
 #include "AudioModulesFrame/modules/AM_AudioObject.h"

@@ -1,3 +1,4 @@
+// Clipboard and drags between our windows and other programs, on a real X server.
 #include "Guest.h"
 #include "Platform/x11/X11Server.h"
 #include "support/TestFolder.h"

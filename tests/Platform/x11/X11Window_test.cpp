@@ -1,5 +1,7 @@
+// Mouse, keys and focus of our windows, on a real X server.
 #include "Guest.h"
 #include "Platform/x11/X11Server.h"
+#include "support/TestFiles.h"
 
 #include <atomic>
 #include <filesystem>
@@ -16,10 +18,6 @@ using X11Windows = OnScreen;
 constexpr int keyCodeOfA = 38;
 constexpr int keyCodeOfSpace = 65;
 constexpr int keyCodeOfF9 = 75;
-
-long countEntries(const char* folder) {
-    return std::distance(std::filesystem::directory_iterator(folder), {});
-}
 
 TEST_F(X11Windows, HearButtonsWheelAndModifiersAndTrackOneButtonBeyondTheirEdge) {
     screen.user(
@@ -196,7 +194,7 @@ TEST_F(X11Windows, LeaveNothingBehindAndOthersAlone) {
     int ticks = 0;
     const auto timer = guest.display->startTimer(1, [&] { ++ticks; });
     HostWindow other({500, 50, 300, 200});
-    const long descriptors = countEntries("/proc/self/fd");
+    const size_t descriptors = countEntries("/proc/self/fd");
     const int windows = host.countTopWindows();
     for (int i = 0; i < 20; ++i) {
         Guest visitor(loop, other);

@@ -34,6 +34,25 @@ TEST_F(Scans, TakePresetFilesOnlyAndFollowLinksButNoLoops) {
     EXPECT_TRUE(folderTreeContainsPath(*tree, library.folder / "User/Pads 9"));
 }
 
+TEST_F(Scans, ClearAwayWhatKilledProcessesHaveLeftButNothingOfTheUsers) {
+    const auto longAgo = std::chrono::file_clock::now() - std::chrono::weeks(1);
+    for (const char* file : {".writing-7-0", ".copy-12/A.qpf", ".writing-7-1", ".copy-13/B.qpf",
+                             ".copy-14.delete/C.qpf", ".copy-of mine", ".copy-"})
+        library.add(std::string("User/") + file);
+    const auto user = library.folder / "User";
+    for (const char* item :
+         {".writing-7-0", ".copy-12", ".copy-14.delete", ".copy-of mine", ".copy-"})
+        last_write_time(user / item, longAgo);
+
+    reopen();
+    Texts left;
+    for (const auto& entry : std::filesystem::directory_iterator(user))
+        left.push_back(entry.path().filename());
+    EXPECT_THAT(left, testing::UnorderedElementsAre(".writing-7-1", ".copy-13", ".copy-14.delete",
+                                                    ".copy-of mine", ".copy-"));
+    EXPECT_EQ(rows(), Texts{"/User/.copy-14.delete/C.qpf"});
+}
+
 TEST_F(Scans, DamagedAndOddHeadersKeepWhatCanBeRead) {
     const std::string longText(9000, 'x');
     library.add("User/Odd.qpf", {"[no Bank]", "[no Author]", longText, "", "Bass:Analog, Bass:No",

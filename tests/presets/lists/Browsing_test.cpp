@@ -60,6 +60,11 @@ TEST_F(Browsing, CountsEqualTheListsAndFollowJunkAndTheDisplayRoot) {
     EXPECT_EQ(folder("Author/Ann").getName(), "Ann (*)");
     countAll();
     EXPECT_EQ(folder("Duplicate Names").getName(), "Duplicate Names (2)");
+    EXPECT_TRUE(folder("Tags/Categories/Bass").hasContent());
+    EXPECT_FALSE(folder("Tags/Categories/Pad").hasContent());
+    PresetFolder& mono = folder("Tags/Features/Mono");
+    mono.addSubFolder<PresetVirtualFolder>("Empty", PresetFolder::Look());
+    EXPECT_THAT(mono.getVisibleChildren(), testing::IsEmpty());
 
     list().addPathsToFavourite({path("User")}, AM_Presets::junkMark);
     EXPECT_EQ(folder("Author/Ann").getName(), "Ann (*)");
@@ -73,6 +78,37 @@ TEST_F(Browsing, CountsEqualTheListsAndFollowJunkAndTheDisplayRoot) {
     EXPECT_EQ(rowsOfTree().front(), "Search History");
     countAll();
     EXPECT_EQ(folder("Duplicate Names").getName(), "Duplicate Names (1)");
+}
+
+TEST_F(Browsing, CountsEqualThoseOfPlainStatementsOnTheFile) {
+    open();
+    PresetDice dice(*list().getTagDescription(), {"Bass", "bass", "Bassline", "Bob's"});
+    std::vector<AM_Tags::TagID> ignored;
+    for (int number = 0; number < 60; ++number, ignored.clear())
+        add("User/" + dice.word() + '/' + std::to_string(number) + ".qpf", 1, dice.texts(ignored));
+    rescan();
+    countAll();
+
+    const AM_Sqlite::Connection file = AM_Sqlite::openDatabase(database().file());
+    const auto expectCounts = [&](const char* statement, const auto& findFolder) {
+        for (AM_Sqlite::Statement groups(file, statement); groups.step();)
+            EXPECT_THAT(findFolder(groups)->getName(),
+                        testing::EndsWith(" (" + groups.columnText(1) + ')'));
+    };
+    const auto valueBelow = [&](std::string branch) {
+        return [&, branch](const auto& row) { return &folder(branch + row.columnText(0)); };
+    };
+    expectCounts("SELECT author, COUNT(*) FROM presets WHERE author <> '' GROUP BY author",
+                 valueBelow("Author/"));
+    expectCounts("SELECT bank, COUNT(*) FROM presets WHERE bank <> '' GROUP BY bank",
+                 valueBelow("Bank/"));
+    expectCounts("SELECT tagID, COUNT(*) FROM tagMap GROUP BY tagID", [&](const auto& row) {
+        return folder("Tags").findSubFolder(
+            [&](PresetFolder& each) { return each.getTagID() == row.columnInt64(0); });
+    });
+    for (AM_Sqlite::Statement paths(file, "SELECT path, COUNT(*) FROM presets GROUP BY path");
+         paths.step();)
+        EXPECT_EQ(std::ssize(in(paths.columnText(0))), paths.columnInt64(1));
 }
 
 TEST_F(Browsing, RescanKeepsFoldersOpenBranchesSelectionAndTheCurrentPreset) {

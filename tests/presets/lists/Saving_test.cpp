@@ -1,5 +1,6 @@
 // Saving, converting, renaming, trashing and duplicating: nothing is lost, and failures show.
 #include "AM_Files/AM_String.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "ListTest.h"
 #include "support/Child.h"
 
@@ -69,6 +70,27 @@ TEST_F(Saving, GoesToTheUserFolderWithItsTagsAndLoadsBack) {
         EXPECT_FALSE(save(name));
         EXPECT_EQ(boxes(), Texts{"Saving preset failed!"});
     }
+}
+
+TEST_F(Saving, WhatComesBackSoundsTheSameAlsoAfterTagging) {
+    const auto listen = [&] {
+        EditionPlayer player(Edition::vantor1);
+        player.engine.setStateInfo(rig.player().engine.getStateInfo(), LoadMode::preset);
+        player.play({{0.0, 0.1, 48}});
+        player.render(0.2);
+        return player.outputs.front();
+    };
+    open();
+    load("Local/Bass/Deep.qpf");
+    rig.set("Filter:Cutoff", 71.25f);
+    const auto saved = listen();
+    ASSERT_TRUE(save("Kept"));
+    list().setCategoryTagForAll({path("User/Kept.qpf")},
+                                list().getTagDescription()->resolveTagPath("Pad").at(0));
+    load("User/Mine.qpf");
+    EXPECT_FALSE(listen() == saved);
+    load("User/Kept.qpf");
+    EXPECT_TRUE(listen() == saved);
 }
 
 TEST_F(Saving, AsksBeforeOverwritingAndKeepsTheMarkAndThreeBackups) {
@@ -246,6 +268,49 @@ TEST_F(Saving, ConvertingPassesOverWhatCannotBeReadAndKeepsTheSound) {
         load("User/Old/" + std::to_string(i) + ".qpf");
         EXPECT_EQ(sound(), 60 + i);
     }
+}
+
+TEST_F(Saving, ConvertedNamesakesAllKeepTheirSound) {
+    writeText(path("User/Mine.fxp"), std::string(60, '\0') + stateWith(61));
+    open();
+    rig.user().press("Replace");
+    const ModulePresetList::Records both = {record("User/Mine.fxp"), record("User/Mine.qpf")};
+    rig.run([&] { list().convertPresets(both); });
+    for (const auto& [file, expected] : {std::pair{"User/Mine.qpf", 40}, {"User/Mine 2.qpf", 61}}) {
+        EXPECT_TRUE(load(file));
+        EXPECT_EQ(sound(), expected);
+    }
+}
+
+TEST_F(Saving, NamesThatWouldNeverBeListedAreRefusedButForTheStartUpSound) {
+    open();
+    for (const char* name : {"default", "._x"}) {
+        EXPECT_FALSE(save(name));
+        EXPECT_FALSE(list().renamePreset(record("User/Mine.qpf"), name));
+        EXPECT_EQ(boxes(), (Texts{"Saving preset failed!", "Renaming preset failed!"}));
+    }
+    EXPECT_EQ(filesBelow(path("User")), Texts{"Mine.qpf"});
+
+    EXPECT_TRUE(list().savePatch("default", {.folder = folder("Local").asFileFolder()}));
+    EXPECT_EQ(boxes(), Texts{"Start-up Sound"});
+}
+
+TEST_F(Saving, ANewPresetDoesNotInheritTheMarkOfAMissingNamesake) {
+    const Texts names = {"Back", "Mine 2", "Renamed", "Saved"};
+    for (const std::string& name : names)
+        add("User/" + name + ".qpf", 1);
+    open();
+    for (const std::string& name : names) {
+        list().addPathsToFavourite({path("User/" + name + ".qpf")}, 2);
+        remove(path("User/" + name + ".qpf"));
+    }
+    rescan();
+    ASSERT_TRUE(save("Saved"));
+    list().duplicatePreset({record("User/Mine.qpf")});
+    list().renamePreset(record("User/Mine.qpf"), "Renamed");
+    add("User/Back.qpf", 1);
+    rescan();
+    EXPECT_EQ(in("User"), (Texts{"Back=2", "Mine 2", "Renamed", "Saved"}));
 }
 
 TEST_F(Saving, RenamingKeepsMarkSelectionAndCurrentPresetAndNeverOverwrites) {

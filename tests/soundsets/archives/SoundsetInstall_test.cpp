@@ -73,6 +73,21 @@ TEST_F(SoundsetInstall, InstallsOnceAndUpdatesWithABackupOfTheUsersEdit) {
     EXPECT_EQ(context->replacedPresets.size(), 2u);
 }
 
+TEST_F(SoundsetInstall, AFileThatOneUpdateLeftAloneIsNotTheUsersAtTheNext) {
+    install({zip()});
+    configure({{"revision", 2}});
+    install({zip()});
+    for (const char* name : {"Cold.qpf", "Warm.qpf"})
+        last_write_time(pads / name, last_write_time(receipt) - 24h);
+
+    writeText(source / "Presets/Vantor-1/Pads/Cold.qpf", preset("colder"));
+    writeText(source / "Presets/Vantor-1/Pads/Warm.qpf", preset("mild"));
+    configure({{"revision", 3}});
+    EXPECT_EQ(install({source}), "soundsets installed");
+    EXPECT_EQ(filesBelow(pads), filesBelow(source / "Presets/Vantor-1/Pads"));
+    EXPECT_FALSE(context->backupsFolder);
+}
+
 TEST_F(SoundsetInstall, NksContentGoesToThoseWhoHaveAFolderForIt) {
     writeText(source / "NKS Presets/Vantor-1/Pads/Warm.nksf", "preset");
     writeText(source / "NKS Previews/Vantor-1/Pads/Warm.nksf.ogg", "sound");

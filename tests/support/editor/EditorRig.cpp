@@ -87,14 +87,14 @@ EditorRig::EditorRig(const std::optional<std::string>& skin, RigOptions options)
     if (options_.factoryPresets)
         copyShipped("Presets", dataFolder());
     for (const auto& [name, text] : options_.files)
-        writeTextFile(dataFolder() / name, text);
+        writeText(dataFolder() / name, text);
 
     player_ = std::make_unique<EditionPlayer>(options_.edition, rigSampleRate, "Vantor Test",
                                               options_.extension);
     ProcessDescription& description = player_->engine.getProcessDescription();
     description.guiEditor = description.guiEditor || options_.guiEditor;
     if (skin)
-        writeTextFile(dataFolder() / "Data/Scripts" / (description.subProductName + ".txt"), *skin);
+        writeText(dataFolder() / "Data/Scripts" / (description.subProductName + ".txt"), *skin);
     host_ = std::make_unique<Host>(player_->engine, hostCalls_);
     if (!options_.opens)
         return;

@@ -58,7 +58,6 @@ public:
     void setCursor(AM_CursorShape shape) override { cursorShape = shape; }
     void setCursor(const AM_CursorImage& image) override;
     void takeFocus() override { hasFocus = true; }
-    void releaseFocus() override { hasFocus = false; }
     bool grabInput() override { return hasGrab = true; }
     void releaseInput() override { hasGrab = false; }
     vec2 pointer() const override;

@@ -5,11 +5,6 @@
 
 namespace {
 
-int numberFromEnvironment(const char* name, int usually) {
-    const char* text = std::getenv(name);
-    return text ? std::atoi(text) : usually;
-}
-
 struct FilledField : AM_Dialog::Field {
     explicit FilledField(std::string typed) : text(std::move(typed)) {}
     State getState() const override { return State::accepted; }
@@ -20,9 +15,7 @@ struct FilledField : AM_Dialog::Field {
 
 }  // namespace
 
-RandomUser::RandomUser(EditorRig& rig) : rig_(rig) {
-    static int numUsers = 0;
-    random_.seed(numberFromEnvironment("VANTOR_RANDOM_SEED", 0) * 1000 + numUsers++);
+RandomUser::RandomUser(EditorRig& rig, int number) : rig_(rig), dice_(number) {
     ::setenv("PATH", "/nowhere", 1);  // no browser or file manager opens
 }
 
@@ -32,22 +25,19 @@ int RandomUser::getNumSteps(int usually) {
 
 // Within a control rather than anywhere, so that the small ones get their share.
 vec2 RandomUser::pickPoint() {
-    constexpr int grain = 1000;
     std::vector<AM_Rect> places;
     forEachViewControl(rig_.viewMan().getRootControl(), [&](AM_ViewControl& control) {
         if (control.isVisible())
             places.push_back(control.getBounds());
     });
-    const AM_Rect place =
-        places.empty() ? AM_Rect{} : places[below(static_cast<int>(places.size()))];
-    const auto share = [&] { return static_cast<float>(below(grain)) / grain; };
-    return {place.x + place.width * share(), place.y + place.height * share()};
+    const AM_Rect place = places.empty() ? AM_Rect{} : dice_.pick(places);
+    return {place.x + place.width * dice_.share(), place.y + place.height * dice_.share()};
 }
 
 std::string RandomUser::pickText() {
     constexpr const char* texts[] = {"",    "Bass", "12.5", "-1e30",
                                      "nan", "../x", "%s%n", "Grüße */"};
-    return texts[below(std::size(texts))];
+    return dice_.pick(texts);
 }
 
 void RandomUser::act() {
@@ -58,7 +48,7 @@ void RandomUser::act() {
                                  up,        down, forwardDelete, 'a',    'c',  'v',
                                  'z',       'y',  '5',           '+',    '-'};
     rig_.viewMan().getModal().setPrompter(this);
-    const unsigned modifiers = modifierSets[below(std::size(modifierSets))];
+    const unsigned modifiers = dice_.pick(modifierSets);
     const vec2 point = pickPoint();
     // clang-format off
     switch (below(9)) {
@@ -67,7 +57,7 @@ void RandomUser::act() {
         case 2: rig_.drag(point, pickPoint(), modifiers); break;
         case 3: rig_.dragBy(point, (pickPoint() - point) / 8, modifiers); break;
         case 4: rig_.wheel(point, below(7) - 3, modifiers); break;
-        case 5: rig_.key(keys[below(std::size(keys))], modifiers); break;
+        case 5: rig_.key(dice_.pick(keys), modifiers); break;
         case 6: rig_.moveTo(point); break;
         default: rig_.click(point, modifiers);
     }
@@ -80,7 +70,7 @@ int RandomUser::chooseFromMenu(const AM_Menu::Table& table, vec2, bool alternate
         const std::vector<int> shown = table.shownEntries(menu, alternateMenu);
         if (shown.empty())
             return 0;
-        const int index = shown[below(static_cast<int>(shown.size()))];
+        const int index = dice_.pick(shown);
         if (table[index].isSeparator() || table[index].has(AM_Menu::Flag::disabled))
             return 0;
         if (!table[index].isSubMenu())
@@ -106,7 +96,7 @@ std::optional<AM_Dialog::Result> RandomUser::runDialog(AM_Dialog::Description de
         if (element->isInput() && element->tag)
             result.values[*element->tag + "Text"] = pickText();
     }
-    result.action = actions[below(static_cast<int>(actions.size()))];
+    result.action = dice_.pick(actions);
     return result;
 }
 

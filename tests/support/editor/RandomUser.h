@@ -1,21 +1,21 @@
 // Clicks, drags, wheel turns and keys at random, and random answers to whatever is asked.
 #pragma once
 
+#include "support/Dice.h"
 #include "support/editor/EditorRig.h"
-
-#include <random>
 
 // The same seed gives the same actions. For a long run:
 //   VANTOR_RANDOM_STEPS=100000 VANTOR_RANDOM_SEED=7 build-address/tests/skins_tests
 //       --gtest_filter='*RandomUser*'
 class RandomUser : private AM_Prompter {
 public:
-    explicit RandomUser(EditorRig& rig);
+    // Users of different numbers act differently.
+    explicit RandomUser(EditorRig& rig, int number = 0);
 
     static int getNumSteps(int usually);
 
     void act();
-    int below(int limit) { return static_cast<int>(random_() % static_cast<unsigned>(limit)); }
+    int below(int limit) { return dice_.below(limit); }
 
 private:
     vec2 pickPoint();
@@ -28,5 +28,5 @@ private:
     std::unique_ptr<AM_Dialog::Field> openField(const AM_Dialog::FieldRequest& request) override;
 
     EditorRig& rig_;
-    std::mt19937 random_;
+    Dice dice_;
 };

@@ -37,6 +37,16 @@ std::string listener(const std::string& control, const std::string& slot, const 
                        slot, source, port);
 }
 
+std::string boundControl(const std::string& type, const std::string& name, const AM_Rect& bounds,
+                         const Pairs& ports, const Pairs& properties) {
+    std::string lines = control(type, name, bounds);
+    for (const auto& [port, target] : ports)
+        lines += parameter(name, port, target);
+    for (const auto& [key, value] : properties)
+        lines += property(name, key, value);
+    return lines;
+}
+
 std::string colour(const std::string& name, uint32_t rgba) {
     return fmt::format("COLOUR name='{}' rgba='{:08x}'\n", name, rgba);
 }

@@ -5,6 +5,8 @@
 
 #include <cstdint>
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace Skin {
 
@@ -23,6 +25,11 @@ std::string parameter(const std::string& control, const std::string& port,
                       const std::string& parameter);
 std::string listener(const std::string& control, const std::string& slot, const std::string& source,
                      const std::string& port);
+
+// A control with the parameters of its ports, and with properties.
+using Pairs = std::vector<std::pair<std::string, std::string>>;
+std::string boundControl(const std::string& type, const std::string& name, const AM_Rect& bounds,
+                         const Pairs& ports, const Pairs& properties = {});
 
 // From 0xRRGGBBAA. Controls behind it take "defaultBackground" for their slot "Background".
 std::string colour(const std::string& name, uint32_t rgba);

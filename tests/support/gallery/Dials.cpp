@@ -36,6 +36,7 @@ GalleryModule describeDials() {
              {"Mode", "Mode", integer, 0, 3, 0, 0, dialModeNames},
              {"Coord", "Coord", ComplexType::structure, 8, 0},
              {"Table", "Table", ComplexType::structure, sizeof(table), 0},
+             {"Groups", "Groups", ComplexType::none, 256, 0},
              {"Turn", "Turn", integer, 0, 23, 0},
              {"Push", "Push", integer, 0, 1, 0},
              {"Red", "Red", continuous, 0, 1, 1},
@@ -71,27 +72,28 @@ std::string makeSnapshotDial() {
     return dialMark("SelectCirc", "Dim", 40, "0.3", "0.48") +
            dialMark("DialDownlite", "Warm", 40, "0.3", "0.48", 315) +
            dialMark("DialCirc", "Cool", 20, "0.05", "0.26") +
-           PadLook::control("SnapshotDial", "Dial", {20, 20, 160, 160},
-                            {{"SnapshotDial Value", "Snap:Dial"},
-                             {"Snapshot Meter", "Snap:Playing"},
-                             {"Edit Snapshot", "Snap:Edit"}},
-                            {{"s_parameter", "Snap:Level0"}, {"s_offset", "Snap:Level1"}}) +
+           Skin::boundControl("SnapshotDial", "Dial", {20, 20, 160, 160},
+                              {{"SnapshotDial Value", "Snap:Dial"},
+                               {"Snapshot Meter", "Snap:Playing"},
+                               {"Edit Snapshot", "Snap:Edit"}},
+                              {{"s_parameter", "Snap:Level0"}, {"s_offset", "Snap:Level1"}}) +
            Skin::property("Dial", "s_parameter", "Snap:Tone0", 1) +
            Skin::property("Dial", "s_offset", "Snap:Tone1", 1) +
-           PadLook::control("Slider", "Tone", {20, 200, 160, 16}, {{"Slider Value", "Snap:Tone0"}});
+           Skin::boundControl("Slider", "Tone", {20, 200, 160, 16},
+                              {{"Slider Value", "Snap:Tone0"}});
 }
 
 std::string makeMultiKnob() {
     return Skin::colour("defaultpositive", 0x66E0B0FF) +
            Skin::colour("defaultnegative", 0xFF8866FF) + Skin::colour("defaultlabel", 0xE0E4E8FF) +
            dialMark("MultiKnobForeGround", "Cool", 20, "0.05", "0.5", 270) +
-           PadLook::control("MultiKnob", "Knob", {220, 20, 120, 120},
-                            {{"Value", "Dials:Main"},
-                             {"Menu", "Dials:Src"},
-                             {"Aux1", "Dials:Aux1"},
-                             {"Menu1", "Dials:Src1"},
-                             {"Aux2", "Dials:Aux2"},
-                             {"Menu2", "Dials:Src2"}});
+           Skin::boundControl("MultiKnob", "Knob", {220, 20, 120, 120},
+                              {{"Value", "Dials:Main"},
+                               {"Menu", "Dials:Src"},
+                               {"Aux1", "Dials:Aux1"},
+                               {"Menu1", "Dials:Src1"},
+                               {"Aux2", "Dials:Aux2"},
+                               {"Menu2", "Dials:Src2"}});
 }
 
 std::string makeDPad() {
@@ -99,7 +101,7 @@ std::string makeDPad() {
     for (const std::string arrow : {"Up", "Down", "Left", "Right"})
         arrows += PadLook::block("default" + arrow, "Dim", 20, 20);
     return arrows +
-           PadLook::control(
+           Skin::boundControl(
                "DPad", "Pad", {380, 20, 100, 100},
                {{"Mode", "Dials:Mode"}, {"Coord", "Dials:Coord"}, {"Matrix", "Dials:Table"}},
                {{"TextVMargin", "18"}});
@@ -110,19 +112,19 @@ std::string makeSmallControls() {
                                  {"EncoderRGB R", "Dials:Red"},
                                  {"EncoderRGB G", "Dials:Green"},
                                  {"EncoderRGB Button", "Dials:Push"}};
-    return PadLook::control("EncoderRGB", "Encoder", {520, 20, 60, 60}, encoder) +
-           PadLook::control("EncoderRGB", "Light", {600, 20, 60, 60}, encoder,
-                            {{"Pad Mode", "YES"}}) +
-           PadLook::control("FilePad", "Files", {700, 20, 60, 60},
-                            {{"File Path 1", "Dials:File1"}, {"File Path 2", "Dials:File2"}},
-                            {{"Use Sampefolder", "Flat"}}) +
+    return Skin::boundControl("EncoderRGB", "Encoder", {520, 20, 60, 60}, encoder) +
+           Skin::boundControl("EncoderRGB", "Light", {600, 20, 60, 60}, encoder,
+                              {{"Pad Mode", "YES"}}) +
+           Skin::boundControl("FilePad", "Files", {700, 20, 60, 60},
+                              {{"File Path 1", "Dials:File1"}, {"File Path 2", "Dials:File2"}},
+                              {{"Use Sampefolder", "Flat"}}) +
            PadLook::block("defaultCustom Image Missing FB", "Dim", 8, 8) +
-           PadLook::control("Sticker", "Sticker", {800, 20, 100, 60},
-                            {{"Text", "Dials:Note"},
-                             {"Sticker Image Name", "Dials:Image"},
-                             {"Sticker Position X", "Dials:NoteX"},
-                             {"Sticker Position Y", "Dials:NoteY"}},
-                            {{"movable", "YES"}, {"textEditable", "YES"}, {"textOffsetY", "16"}});
+           Skin::boundControl("Sticker", "Sticker", {800, 20, 100, 60},
+                              {{"Text", "Dials:Note"},
+                               {"Sticker Image Name", "Dials:Image"},
+                               {"Sticker Position X", "Dials:NoteX"},
+                               {"Sticker Position Y", "Dials:NoteY"}},
+                              {{"movable", "YES"}, {"textEditable", "YES"}, {"textOffsetY", "16"}});
 }
 
 std::string makeDialPage() {

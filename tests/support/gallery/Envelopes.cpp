@@ -44,16 +44,6 @@ std::string makeCurveColours() {
     return text;
 }
 
-// Pairs of a port and its parameter.
-std::string makeBoundControl(const std::string& type, const std::string& name,
-                             const AM_Rect& bounds,
-                             std::initializer_list<std::pair<const char*, const char*>> ports) {
-    std::string text = Skin::control(type, name, bounds);
-    for (const auto& [port, parameter] : ports)
-        text += Skin::parameter(name, port, parameter);
-    return text;
-}
-
 // A row of buttons, each named after the listener of the owner that it is.
 std::string makeListenerButtons(const std::string& owner, vec2 corner,
                                 std::initializer_list<const char*> listeners) {
@@ -99,11 +89,12 @@ std::string makeMultiStagePage() {
             icons += "GR_PROPERTY graphic='" + name + "' name=" + setting + "\n";
     }
     return makeCurveColours() + icons +
-           makeBoundControl(
+           Skin::boundControl(
                "MultiStage", "Stages", {20, 20, 650, 228},
                {{"MSEG1", "Stages:Env1"}, {"MSEG2", "Stages:Env2"}, {"Phase1", "Stages:Phase"}}) +
            Skin::property("Stages", "alpha icon off", "30") +
-           makeBoundControl("MultiStage", "Long", {20, 280, 650, 228}, {{"MSEG2", "Stages:Env2"}}) +
+           Skin::boundControl("MultiStage", "Long", {20, 280, 650, 228},
+                              {{"MSEG2", "Stages:Env2"}}) +
            Skin::property("Long", "dot shape", "circle") +
            Skin::property("Long", "line width", "2");
 }
@@ -141,11 +132,11 @@ std::vector<GalleryModule> describeMultipointModules() {
 std::string makeMultipointPage() {
     const auto makeEditor = [](const std::string& name, float top, const char* mode) {
         const std::string strip = name + " Order";
-        return makeBoundControl("MultiPoint", name, {20, top, 650, 210},
-                                {{"Curve", "Waves:Curves"},
-                                 {"Wavetables", "Waves:Values"},
-                                 {"Select", "Waves:Select"},
-                                 {"Mode", mode}}) +
+        return Skin::boundControl("MultiPoint", name, {20, top, 650, 210},
+                                  {{"Curve", "Waves:Curves"},
+                                   {"Wavetables", "Waves:Values"},
+                                   {"Select", "Waves:Select"},
+                                   {"Mode", mode}}) +
                Skin::slotColour(name, 4, 0xFFFFFF20) +
                Skin::control("MultiOrder", strip, {20, top + 220, 650, 32}) +
                Skin::slotColour(strip, 1, 0x8A949EFF) +
@@ -177,18 +168,18 @@ std::vector<GalleryModule> describeStepModules() {
 
 std::string makeStepPage() {
     return makeCurveColours() +
-           makeBoundControl("GenericStep", "Bars", {20, 20, 330, 210},
-                            {{"Steps", "Steps:Steps"},
-                             {"Meter", "Steps:Step"},
-                             {"NumSteps", "Steps:Count"},
-                             {"StepMode", "Steps:Bars"}}) +
-           makeBoundControl("GenericStep", "Stairs", {370, 20, 330, 210},
-                            {{"Steps", "Steps:Short"}, {"StepMode", "Steps:Stairs"}}) +
-           makeBoundControl("GenericStep", "Line", {20, 250, 680, 210},
-                            {{"Steps", "Steps:Steps"}, {"StepMode", "Steps:Line"}}) +
+           Skin::boundControl("GenericStep", "Bars", {20, 20, 330, 210},
+                              {{"Steps", "Steps:Steps"},
+                               {"Meter", "Steps:Step"},
+                               {"NumSteps", "Steps:Count"},
+                               {"StepMode", "Steps:Bars"}}) +
+           Skin::boundControl("GenericStep", "Stairs", {370, 20, 330, 210},
+                              {{"Steps", "Steps:Short"}, {"StepMode", "Steps:Stairs"}}) +
+           Skin::boundControl("GenericStep", "Line", {20, 250, 680, 210},
+                              {{"Steps", "Steps:Steps"}, {"StepMode", "Steps:Line"}}) +
            Skin::property("Line", "dot shape", "circle") +
-           makeBoundControl("GenericStep", "Wave", {720, 20, 330, 210},
-                            {{"Meter", "Steps:Phase"}, {"WaveVal", "Steps:Value"}});
+           Skin::boundControl("GenericStep", "Wave", {720, 20, 330, 210},
+                              {{"Meter", "Steps:Phase"}, {"WaveVal", "Steps:Value"}});
 }
 
 // ---- Segments ----
@@ -216,25 +207,24 @@ std::vector<GalleryModule> describeSegmentModules() {
 
 std::string makeSegmentPage() {
     const auto makeSelector = [](const std::string& name, float top) {
-        return makeBoundControl("SegmentSelector", name, {20, top, 640, 80},
-                                {{"Select A", "Segs:MaskA"},
-                                 {"Select B", "Segs:MaskB"},
-                                 {"Select C", "Segs:MaskC"},
-                                 {"Select D", "Segs:MaskD"},
-                                 {"Meter A", "Segs:Cell"}}) +
+        return Skin::boundControl("SegmentSelector", name, {20, top, 640, 80},
+                                  {{"Select A", "Segs:MaskA"},
+                                   {"Select B", "Segs:MaskB"},
+                                   {"Select C", "Segs:MaskC"},
+                                   {"Select D", "Segs:MaskD"},
+                                   {"Meter A", "Segs:Cell"}}) +
                Skin::property(name, "handle width", "80") +
                Skin::property(name, "handle height", "80");
     };
-    const std::initializer_list<std::pair<const char*, const char*>> port = {
-        {"Envelope", "Segs:Env"}};
+    const Skin::Pairs port = {{"Envelope", "Segs:Env"}};
     return makeCurveColours() +
-           makeBoundControl("SegmentEnvelope", "Segments", {20, 20, 640, 150}, port) +
+           Skin::boundControl("SegmentEnvelope", "Segments", {20, 20, 640, 150}, port) +
            Skin::control("SegmentEnvelope", "Magnifier", {680, 20, 300, 150}) +
            Skin::property("Magnifier", "usage profile", "mouse all") +
            Skin::property("Segments", "magnifier", "Magnifier") +
            makeListenerButtons("Segments", {20, 180},
                                {"Saw Shape", "Square Shape", "Triangle Shape"}) +
-           makeBoundControl("SegmentEnvelope", "Hexagon", {20, 220, 640, 100}, port) +
+           Skin::boundControl("SegmentEnvelope", "Hexagon", {20, 220, 640, 100}, port) +
            Skin::property("Hexagon", "hexagonClip", "3") +
            Skin::property("Hexagon", "usage profile", "mouse+menu") + makeSelector("Cells", 340) +
            Skin::property("Cells", "layout", "rows") +

@@ -34,11 +34,15 @@ private:
 void addGalleryModules(AM_AudioMan& engine) {
     for (const GalleryFamily* family : Gallery::getFamilies()) {
         for (GalleryModule& module : family->describeModules())
-            engine.addModule(new KeepingModule(engine, std::move(module)));
+            Gallery::addModule(engine, std::move(module));
     }
 }
 
 }  // namespace
+
+void Gallery::addModule(AM_AudioMan& engine, GalleryModule module) {
+    engine.addModule(new KeepingModule(engine, std::move(module)));
+}
 
 ProductExtension Gallery::makeProduct() {
     return {.addModules = addGalleryModules, .numPadAxes = 8, .targetsPerAxis = 8};

@@ -42,5 +42,6 @@ inline constexpr float pageHeight = 720;
 
 std::span<const GalleryFamily* const> getFamilies();
 ProductExtension makeProduct();
+void addModule(AM_AudioMan& engine, GalleryModule module);
 
 }  // namespace Gallery

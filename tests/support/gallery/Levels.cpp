@@ -11,7 +11,11 @@ std::vector<GalleryModule> describeLevelModules() {
     return {{"Levels: Levels",
              {{"Marks", "Marks", ComplexType::structure, sizeof(AM_MultiMeterRecord), 0},
               {"Snaps", "Snaps", ComplexType::structure, sizeof(snaps), 0}},
-             {{"Snaps", bytesOf(snaps)}}}};
+             {{"Snaps", bytesOf(snaps)}}},
+            // The grid shows its modulators beside those of every lane.
+            {"VCA1: Lane Amplifier",
+             {{"Mod1", "Mod 1", ParamKind::integer, 0, 0, 0, ParamFlag::sourceSelector},
+              {"Mod2", "Mod 2", ParamKind::integer, 0, 0, 0, ParamFlag::sourceSelector}}}};
 }
 
 std::string makeLevelPage() {

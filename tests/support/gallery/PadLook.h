@@ -8,18 +8,7 @@
 
 namespace PadLook {
 
-using Pairs = std::vector<std::pair<std::string, std::string>>;
-
-// With the parameters of its ports, and its properties.
-inline std::string control(const std::string& type, const std::string& name, const AM_Rect& bounds,
-                           const Pairs& ports, const Pairs& properties = {}) {
-    std::string lines = Skin::control(type, name, bounds);
-    for (const auto& [port, parameter] : ports)
-        lines += Skin::parameter(name, port, parameter);
-    for (const auto& [property, value] : properties)
-        lines += Skin::property(name, property, value);
-    return lines;
-}
+using Skin::Pairs;
 
 // A shape whose first two colours are the named one.
 inline std::string shape(const std::string& name, const std::string& type,

@@ -60,18 +60,29 @@ GalleryModule describeEqualiser() {
     return module;
 }
 
+// One of those that the XY wizard knows by name.
+GalleryModule describeFilter(const std::string& name) {
+    return {name + ": " + name,
+            {{"Cut", "Cutoff", ParamKind::continuous, 0, 100, 80},
+             {"Res", "Resonance", ParamKind::continuous, 0, 100, 20}}};
+}
+
 std::vector<GalleryModule> describePadModules() {
-    return {describePads(), describeEqualiser()};
+    return {describePads(),
+            describeEqualiser(),
+            describeFilter("VCF2"),
+            describeFilter("VCF4"),
+            {"Orba: Pad Labels", {{"XY1L", "Label", ComplexType::text, 32, 0}}}};
 }
 
 std::string makeRangeSliders() {
     return Skin::colour("defaultBar", 0x66BBFF60) + Skin::colour("defaultShade", 0x00000060) +
-           PadLook::control("RangeSlider", "Window", {20, 20, 212, 24},
-                            {{"Min Value", "Pads:Min"}, {"Max Value", "Pads:Max"}},
-                            {{"Vertical", "NO"}, {"Drag Middle", "YES"}, {"Slidable", "YES"}}) +
-           PadLook::control("RangeSlider", "Zoom", {260, 20, 24, 212},
-                            {{"Zoom", "Pads:Zoom"}, {"Scroll", "Pads:Scroll"}},
-                            {{"Slidable", "YES"}});
+           Skin::boundControl("RangeSlider", "Window", {20, 20, 212, 24},
+                              {{"Min Value", "Pads:Min"}, {"Max Value", "Pads:Max"}},
+                              {{"Vertical", "NO"}, {"Drag Middle", "YES"}, {"Slidable", "YES"}}) +
+           Skin::boundControl("RangeSlider", "Zoom", {260, 20, 24, 212},
+                              {{"Zoom", "Pads:Zoom"}, {"Scroll", "Pads:Scroll"}},
+                              {{"Slidable", "YES"}});
 }
 
 std::string makeMetaControls() {
@@ -83,17 +94,17 @@ std::string makeMetaControls() {
            PadLook::block("defaultMetaXYGrabFeedback", "Warm", 30, 30) +
            Skin::colour("defaultMetaLine", 0xFFFFFFFF) +
            Skin::colour("defaultDisplayInfoColour", 0x66BBFFFF) +
-           PadLook::control("XY", "XY", {320, 20, 167, 167},
-                            {{"X Value", "PCore:X_1"}, {"Y Value", "PCore:Y_1"}}) +
-           PadLook::control(
+           Skin::boundControl("XY", "XY", {320, 20, 167, 167},
+                              {{"X Value", "PCore:X_1"}, {"Y Value", "PCore:Y_1"}}) +
+           Skin::boundControl(
                "MetaRange", "Range", {320, 200, 207, 40},
                {{"Upper", "PCore:ML11"}, {"Lower", "PCore:MR11"}, {"Param", "PCore:MT11"}}) +
-           PadLook::control("MetaXY", "Stereo", {560, 20, 120, 60},
-                            {{"MetaX Value1", "Pads:Pan"}, {"MetaY Value1", "Pads:Spread"}},
-                            {{"displayMode", "1"}}) +
-           PadLook::control("MetaXY", "Grab", {560, 120, 100, 100},
-                            {{"MetaX Value1", "Pads:X3"}, {"MetaY Value1", "Pads:Y3"}},
-                            {{"displayMode", "2"}});
+           Skin::boundControl("MetaXY", "Stereo", {560, 20, 120, 60},
+                              {{"MetaX Value1", "Pads:Pan"}, {"MetaY Value1", "Pads:Spread"}},
+                              {{"displayMode", "1"}}) +
+           Skin::boundControl("MetaXY", "Grab", {560, 120, 100, 100},
+                              {{"MetaX Value1", "Pads:X3"}, {"MetaY Value1", "Pads:Y3"}},
+                              {{"displayMode", "2"}});
 }
 
 std::string makeMultiXY() {
@@ -108,8 +119,8 @@ std::string makeMultiXY() {
     return Skin::colour("defaultXY 2 Colour", 0x66BBFFFF) +
            PadLook::block("defaultXY 3 Handle", "Warm", 8, 8) +
            PadLook::block("defaultBackground Focused", "Panel", 8, 8) +
-           PadLook::control("MultiXY", "Multi", {740, 20, 220, 220}, ports,
-                            {{"Allow Disable", "YES"}});
+           Skin::boundControl("MultiXY", "Multi", {740, 20, 220, 220}, ports,
+                              {{"Allow Disable", "YES"}});
 }
 
 std::string makeSplineEQ() {
@@ -128,15 +139,15 @@ std::string makeSplineEQ() {
                                    {"Gain Band " + number, "SpEQ:Gain" + number},
                                    {"Q Band " + number, "SpEQ:Q" + number}});
     }
-    return lines + PadLook::control("SplineEQ_View", "EQ", {20, 300, 616, 256}, ports);
+    return lines + Skin::boundControl("SplineEQ_View", "EQ", {20, 300, 616, 256}, ports);
 }
 
 std::string makeScales() {
     return Skin::colour("defaultDot", 0xFFFFFFFF) + Skin::colour("defaultLine", 0xFF8866FF) +
            Skin::colour("defaultFill", 0xFF886640) +
-           PadLook::control("Scale4", "Keys", {700, 300, 190, 137}, {{"Scale", "Pads:Scale"}}) +
-           PadLook::control("Scale4", "Velocity", {920, 300, 137, 137}, {{"Scale", "Pads:Scale"}},
-                            {{"scaleVal", "YES"}, {"dot shape", "circle"}});
+           Skin::boundControl("Scale4", "Keys", {700, 300, 190, 137}, {{"Scale", "Pads:Scale"}}) +
+           Skin::boundControl("Scale4", "Velocity", {920, 300, 137, 137}, {{"Scale", "Pads:Scale"}},
+                              {{"scaleVal", "YES"}, {"dot shape", "circle"}});
 }
 
 std::string makePadPage() {

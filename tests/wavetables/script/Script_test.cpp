@@ -47,6 +47,10 @@ TEST(Script, AFormulaBecomesAWave) {
         ASSERT_NEAR(sample(loader, 1, i), 2 * std::sin(2 * M_PI * i / frameSize), 1e-6);
 }
 
+TEST(Script, MayBeginWithAByteOrderMark) {
+    EXPECT_EQ(run("\xEF\xBB\xBFInfo 'Marked'").info, "Marked");
+}
+
 TEST(Script, FormulasSeeTheirVariablesAndBlendIn) {
     const std::tuple<std::string, size_t, double> cases[] = {
         {"Wave Direction=bw 'phase'", 0, 2047.0 / 2048},

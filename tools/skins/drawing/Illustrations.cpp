@@ -11,6 +11,7 @@ namespace {
 using Curve = std::function<std::vector<Point>(double position)>;
 
 constexpr double wellMargin = 6;
+constexpr double curveWidth = 2;
 
 // A line, and a shade between it and the level `base`.
 Picture shadedCurve(std::string name, const Box& size, const Hue& hue, double base, int numSteps,
@@ -24,7 +25,7 @@ Picture shadedCurve(std::string name, const Box& size, const Hue& hue, double ba
     const auto line = [&](double position) { return Outline::through(curve(position)); };
     return Picture(std::move(name), size)
         .morph(area, {hue.shade}, numSteps)
-        .morph(line, {.stroke = hue.full, .strokeWidth = 2}, numSteps);
+        .morph(line, {.stroke = hue.full, .strokeWidth = curveWidth}, numSteps);
 }
 
 // Two periods of a sine that has passed through the shaper.
@@ -45,11 +46,26 @@ Picture shapedSine(std::string name, const Box& size, const Hue& hue, double per
     });
 }
 
-// Of a resonant two-pole low-pass.
-double lowPassDecibels(double octavesAboveCutoff) {
-    constexpr double quality = 1.25;
-    const double ratio = std::exp2(octavesAboveCutoff);
-    return -20 * std::log10(std::hypot(1 - ratio * ratio, ratio / quality));
+constexpr double filterMargin = 4;
+constexpr int numCutoffSteps = 21;
+
+// A two-pole low-pass without resonance. The points travel with the cutoff, so the curve slides and
+// doesn't fade.
+std::vector<Point> lowPassLine(const Box& size, double position) {
+    constexpr double octaveWidth = 42;
+    constexpr double decibelHeight = 1.75;
+    constexpr double octaves[] = {-8, -3,  -2,  -1.5, -1, -0.7, -0.4, -0.2,
+                                  0,  0.2, 0.4, 0.7,  1,  1.5,  2.3};
+    constexpr double travelMargin = Illustration::filterHandleRadius;
+    const double cutoff = std::lerp(travelMargin, size.width - travelMargin, position);
+    std::vector<Point> points;
+    for (const double octave : octaves) {
+        const double x =
+            std::clamp(cutoff + octave * octaveWidth, filterMargin, size.width - filterMargin);
+        const double loss = 10 * std::log10(1 + std::exp2(4 * (x - cutoff) / octaveWidth));
+        points.push_back({x, size.height / 2 + decibelHeight * loss});
+    }
+    return points;
 }
 
 }  // namespace
@@ -68,24 +84,38 @@ Picture Illustration::well(const Box& size, int numColumns, bool hasZeroLine) {
 }
 
 Picture Illustration::lowPass(const Box& size, const Hue& hue) {
-    constexpr double octaveWidth = 42;
-    constexpr double decibelHeight = 1.75;
-    constexpr double travelMargin = 9;  // the radius of the pad's handle
-    // Dense around the cutoff. The points travel with it, so the curve slides and doesn't fade.
-    constexpr double octaves[] = {-8,   -4,   -3,   -2.5, -2,   -1.6, -1.3, -1,  -0.8,
-                                  -0.6, -0.5, -0.4, -0.3, -0.2, -0.1, 0,    0.1, 0.2,
-                                  0.3,  0.45, 0.6,  0.8,  1,    1.5,  2.3};
-    const Box inner = size.local().inset(4);
-    return shadedCurve("low-pass", size, hue, inner.bottom(), 21, [&](double position) {
-        const double cutoff = std::lerp(travelMargin, size.width - travelMargin, position);
-        std::vector<Point> points;
-        for (const double octave : octaves) {
-            const double x = std::clamp(cutoff + octave * octaveWidth, inner.x, inner.right());
-            const double level = lowPassDecibels((x - cutoff) / octaveWidth);
-            points.push_back({x, size.height / 2 - decibelHeight * level});
-        }
-        return points;
-    });
+    return shadedCurve("low-pass", size, hue, size.height - filterMargin, numCutoffSteps,
+                       [&](double position) { return lowPassLine(size, position); });
+}
+
+Picture Illustration::lowPassInside(const Box& size, const Hue& hue) {
+    const auto area = [&](double position) {
+        std::vector<Point> points = lowPassLine(size, position);
+        for (Point& point : points)
+            point.y += curveWidth / 2;
+        points.push_back({points.back().x, size.height});
+        points.push_back({points.front().x, size.height});
+        return Outline::through(points);
+    };
+    return Picture("inside low-pass", size).morph(area, {hue.shade}, numCutoffSteps);
+}
+
+Picture Illustration::resonancePeak(const Box& size, const Hue& hue) {
+    constexpr int numPoints = 41;
+    constexpr double tipWidth = 22;
+    constexpr double steepness = 38;
+    constexpr double rollOff = 0.6;  // the right flank must catch up with the falling slope
+    std::vector<Point> points;
+    for (int index = 0; index < numPoints; ++index) {
+        const double x = size.width * (index / (numPoints - 1.0) - 0.5);
+        const double spread = std::hypot(1, x / tipWidth);
+        const double fall =
+            steepness * std::log(spread) + (x > 0 ? rollOff * tipWidth * (spread - 1) : 0);
+        points.push_back({size.width / 2 + x, std::min(curveWidth + fall, size.height)});
+    }
+    return Picture("resonance peak", size)
+        .fill(Outline::through(points), hue.shade)
+        .stroke(Outline::through(points), hue.full, curveWidth);
 }
 
 Picture Illustration::foldedWave(const Box& size, const Hue& hue) {

@@ -8,7 +8,12 @@ namespace Illustration {
 // What the figures lie on: a well with so many upright lines, and perhaps a level one.
 Picture well(const Box& size, int numColumns = 1, bool hasZeroLine = false);
 
+inline constexpr double filterHandleRadius = 9;
 Picture lowPass(const Box& size, const Hue& hue);
+// Its shade alone, without the line.
+Picture lowPassInside(const Box& size, const Hue& hue);
+// It doesn't change, but is moved about; the tip is in the middle of the upper edge.
+Picture resonancePeak(const Box& size, const Hue& hue);
 Picture foldedWave(const Box& size, const Hue& hue);
 Picture clippedWave(const Box& size, const Hue& hue);
 Picture echoes(const Box& size, const Hue& hue);

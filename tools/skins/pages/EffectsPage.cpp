@@ -8,20 +8,23 @@ namespace {
 struct Effect {
     std::string module;
     std::string_view title;
+    std::string_view model;  // what menus and the host call it
     Icon icon;
     Hue hue;
     std::string_view inUse;  // its lamp
 };
 
-const Effect delayEffect{"Vadazod", "Delay", Icons::delay, Palette::sky, "FXGrid:M2"};
-const Effect equaliserEffect{"VorA", "Equaliser", Icons::equaliser, Palette::mint, "FXGrid:M3"};
-const Effect reverbEffect{"Devava", "Reverb", Icons::reverb, Palette::rose, "FXGrid:M4"};
-const Effect conditionerEffect{"ZazoRar", "Conditioner", Icons::width, Palette::gold, "FXGrid:M5"};
+const Effect delayEffect{"Vadazod", "Delay", "Rududove", Icons::delay, Palette::sky, "FXGrid:M2"};
+const Effect equaliserEffect{"VorA",           "Equaliser",   "VorA",
+                             Icons::equaliser, Palette::mint, "FXGrid:M3"};
+const Effect reverbEffect{"Devava", "Reverb", "Devava", Icons::reverb, Palette::rose, "FXGrid:M4"};
+const Effect conditionerEffect{"ZazoRar",    "Conditioner", "Vazav",
+                               Icons::width, Palette::gold, "FXGrid:M5"};
 
 Effect firstEffect(const Design& design) {
     return design.isPolyphonic
-               ? Effect{"Zavuve", "Tape", Icons::tape, design.accent, "FXGrid:M1"}
-               : Effect{"Zura", "Wavefolder", Icons::folder, design.accent, "FXGrid:M1"};
+               ? Effect{"Zavuve", "Tape", "Zavuve", Icons::tape, design.accent, "FXGrid:M1"}
+               : Effect{"Zura", "Wavefolder", "Zura", Icons::folder, design.accent, "FXGrid:M1"};
 }
 
 constexpr Box chainLink{0, 0, 128, 72};
@@ -70,6 +73,8 @@ void writeChain(Panel& page, const std::vector<Effect>& effects) {
 
 Panel effectPanel(Panel& page, const Effect& effect, const Box& box) {
     Panel panel = page.panel(effect.title, box, effect.hue);
+    panel.label({box.right() - 104, box.y + 8, 64, rowHeight}, effect.model,
+                {Palette::muted, Align::right});
     panel.titleLamp(effect.inUse);
     return panel;
 }

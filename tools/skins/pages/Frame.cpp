@@ -132,7 +132,7 @@ void writeOverlayButton(Panel& bar, const Box& box, std::string_view name, const
                         .icon(icon, centre, Palette::soft));
 }
 
-void writePresetDisplay(Panel& bar) {
+void writePresetDisplay(Panel& bar, const Design& design) {
     bar.decoration({520, 16}, plate({0, 0, 312, 32}, Palette::panelBottom, barRadius));
     Control previous = bar.iconButton({520, 16, 32, 32}, "Previous preset", Icons::previous);
     setCommand(previous, "pvpr");
@@ -142,6 +142,8 @@ void writePresetDisplay(Panel& bar) {
     Control display = bar.control("InfoDisplay", "Preset name", {552, 16, 248, 32});
     setTextStyle(display, {.weight = Weight::medium});
     display.colour(2, Palette::text)
+        .colour(3, design.accent.full)
+        .colour(4, Palette::track)
         .set({{"infodisplaytype", "1"},
               {"bigFontScale", 1.37},
               {"topOffset", 0.05},
@@ -173,7 +175,7 @@ void writeTopBar(Panel& editor, const Design& design) {
     editor.script().addHeading("Top bar");
     writeLogo(editor, design);
     writeOverlayButton(editor, {480, 16, 32, 32}, "Browse presets", Icons::list, presetsPane);
-    writePresetDisplay(editor);
+    writePresetDisplay(editor, design);
     writeHistoryButton(editor, {912, 16, 32, 32}, "Undo", Icons::undo);
     writeHistoryButton(editor, {944, 16, 32, 32}, "Redo", Icons::redo);
     editor.knob({{992, 8}, 48, "main:CcOp"});

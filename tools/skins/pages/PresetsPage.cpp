@@ -361,8 +361,8 @@ void writeModulePresetsPane(Panel& pages) {
     addFolderTree(pane, "_PresetFolders", {376, 184, 176, 264});
     pane.rule({556, 184}, 264);
     addPresetList(pane, "_ModulePresets", {564, 184, 264, 264});
-    pane.label({384, 454, 432, rowHeight},
-               "Right-click what opened this list to save, copy or paste.", captionStyle);
+    pane.label({384, 454, 432, rowHeight}, "Right-click what opened this list for its menu.",
+               captionStyle);
 }
 
 }  // namespace

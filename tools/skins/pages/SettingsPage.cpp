@@ -137,7 +137,8 @@ void writeMidiAssignments(Panel& page, double height) {
     const double rowsHeight = numRows * (cellHeight + gap) - gap;
     const Box rows{456, top + headingHeight, 708, rowsHeight};
     panel.decoration({rows.x, rows.y}, plate(rows, Palette::stripe, 0));
-    Control table = panel.control("MidiAssignMenu", "Assignment table", {444, top, 736, 376});
+    // The engine tells of new assignments to the control of this name.
+    Control table = panel.control("MidiAssignMenu", "MidiAssignMenu", {444, top, 736, 376});
     setTextStyle(table, fieldStyle);
     table
         .set({{"deleteAllPane", question, 1},

@@ -52,19 +52,38 @@ void writeMixer(Panel& page, const Design& design) {
     panel.cells({504, 320, 144, 24}, "MIX:NoiFB", {"Noise", "Feedback"});
 }
 
+// A picture can follow only one parameter. So the peak is the puck of a second pad, which lies
+// under the first and rises out of the slope; the slope's shade, drawn once more, hides its foot.
+void writeFilterPad(Panel& panel, const Box& pad, const std::string& filter) {
+    constexpr double radius = Illustration::filterHandleRadius;
+    constexpr Box peak{0, 0, 180, 100};
+    const auto bindPad = [&](Control control, const Picture& puck) {
+        control.picture(1, puck)
+            .bind("X Value", filter + ":Cutoff")
+            .bind("Y Value", filter + ":Reso");
+    };
+    panel.illustration({pad.x, pad.y}, filter + ":Cutoff", Illustration::well(pad, 8),
+                       Illustration::lowPass(pad, panel.hue()));
+
+    Panel window = panel.pane("Filter picture", pad.inset(4));
+    const Box wayOfTip{pad.x + radius, pad.y + radius, pad.width - 2 * radius, pad.height / 2 - 4};
+    bindPad(window.control("XY", "Filter peak",
+                           {wayOfTip.x - peak.width / 2, wayOfTip.y, wayOfTip.width + peak.width,
+                            wayOfTip.height + peak.height}),
+            Illustration::resonancePeak(peak, panel.hue()));
+    window.control("ValueDisplay", "Filter shade", pad)
+        .picture(1, Illustration::lowPassInside(pad, panel.hue()))
+        .bind("meter / parameter", filter + ":Cutoff");
+
+    bindPad(panel.control("XY", "Filter pad", pad), Illustration::handle(radius, panel.hue()));
+}
+
 void writeFilter(Panel& page, const Modules& modules) {
     const std::string& filter = modules.filter;
     Panel panel = page.panel("Filter", {672, 64, 368, 296}, page.hue());
     panel.dropDown({928, 72, 96, 24}, modules.filterModel + ":Chip");
 
-    const Box pad{688, 104, 336, 104};
-    panel.illustration({pad.x, pad.y}, filter + ":Cutoff", Illustration::well(pad, 8),
-                       Illustration::lowPass(pad, panel.hue()));
-    panel.control("XY", "Filter pad", pad)
-        .picture(1, Illustration::handle(9, panel.hue()))
-        .bind("X Value", filter + ":Cutoff")
-        .bind("Y Value", filter + ":Reso");
-
+    writeFilterPad(panel, {688, 104, 336, 104}, filter);
     panel.knobs({{{688, 216}, 96, filter + ":Cutoff", "Cutoff"},
                  {{800, 248}, 64, filter + ":Reso", "Resonance"},
                  {{888, 264}, 48, filter + ":EnvAmt", "Envelope"},

@@ -208,7 +208,7 @@ void AM_View_PresetBrowser::findFirstPresets() {
     if (!list || !list->isDatabaseReady() || !isVisible() || std::exchange(hasGreeted_, true))
         return;
     const PresetFolder* shown = list->findFileFolder(list->getDisplayedFolderPath());
-    if (!shown || !list->getDisplayedItems().empty())
+    if (!shown || list->isListing() || !list->getDisplayedItems().empty())
         return;
     if (PresetFolder* filled = shown->findSubFolder(&PresetFolder::hasPresets))
         list->showFolder(*filled);

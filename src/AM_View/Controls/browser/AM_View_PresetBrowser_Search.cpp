@@ -86,9 +86,11 @@ void AM_View_PresetBrowser::editSearch(const std::string& text, const TagSelecti
     list.catchUp();
     list.refreshDisplayedFolder(true);
     // An earlier form of the search may have left it out.
-    if (const PresetListItem* current = list.findCurrentPresetInList().item;
-        current && list.countSelected() == 0)
-        list.selectItem(*current, true);
+    list.whenListed([&list] {
+        if (const PresetListItem* current = list.findCurrentPresetInList().item;
+            current && list.countSelected() == 0)
+            list.selectItem(*current, true);
+    });
 }
 
 void AM_View_PresetBrowser::tagSelectionChanged(const TagSelection& selection) {

@@ -222,6 +222,8 @@ void AM_View_PresetSelector::makeCurrentPresetVisible() {
     if (!list)
         return;
     const ModulePresetList::Row current = list->findCurrentPresetInList();
+    if (!current.item && list->isListing())
+        return revealedFile_.clear();  // followSelection does it when the rows have come
     if (!current.item) {
         AM_STD::trace("makeCurrentPresetVisible failed. name: %s%s", list->getCurrentName(),
                       list->getCurrentExtension());
@@ -294,8 +296,10 @@ void AM_View_PresetSelector::draw(AM_Context& context) {
     if (!list->canRead())
         return drawNotice(context, busyNotice_, "updating database...");
     const int count = static_cast<int>(list->getDisplayedItems().size());
+    if (count == 0 && !list->isListing())
+        drawNotice(context, emptyNotice_, "folder empty");
     if (count == 0)
-        return drawNotice(context, emptyNotice_, "folder empty");
+        return;
 
     updateRows();
     drawDividers(context);

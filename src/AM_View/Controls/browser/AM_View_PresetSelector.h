@@ -65,9 +65,13 @@ private:
 
     // What a context menu is about.
     struct MenuSubject {
+        std::shared_ptr<const void> rows;  // which the list may replace while the menu is open
         std::optional<Record> clicked;
-        std::vector<Record> targets;
+        std::vector<const PresetListItem*> targets;
         bool canEdit = false;
+
+        std::vector<Record> records() const;
+        std::vector<Path> files() const;
     };
 
     void updateRows();
@@ -102,6 +106,7 @@ private:
     void showInOwnFolder(ModulePresetList& list);
 
     PresetFolder* findDropFolder(const AM_DragDrop::Session& session);
+    void revealOneOf(const std::vector<Path>& files);
 
     int columns_;
     ScrollType scrollType_;

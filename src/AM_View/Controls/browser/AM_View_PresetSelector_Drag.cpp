@@ -50,9 +50,10 @@ std::optional<std::filesystem::path> exportPresets(const ModulePresetList::Paths
 }  // namespace
 
 void AM_View_PresetSelector::dragStarted(AM_Clipboard::Clipboard& content) {
-    const ModulePresetList* list = getList();
+    ModulePresetList* list = getList();
     if (!list)
         return;
+    list->awaitRows();
     if (dragsArchive_) {
         AM_Clipboard::Item& item = content.addItem({});
         item.addPromise(
@@ -100,17 +101,24 @@ bool AM_View_PresetSelector::performDrop(AM_DragDrop::Session& session) {
     if (!folder)
         return false;
     const PresetFolder::Paths arrived = folder->performDrop(session);
+    getList()->whenListed([self = AM_ControlRef(this), arrived] {
+        if (self)
+            self->revealOneOf(arrived);
+    });
+    return !arrived.empty();
+}
+
+void AM_View_PresetSelector::revealOneOf(const std::vector<Path>& files) {
     updateRows();
     std::optional<int> first;
-    for (const Path& file : arrived) {
+    for (const Path& file : files) {
         const ModulePresetList::Row row = getList()->findItemForPath(file);
         if (!row.item)
             continue;
         if (scroller_.shows(lineOf(static_cast<int>(row.index))))
-            return true;
+            return;
         first = first.value_or(static_cast<int>(row.index));
     }
     if (first)
         makeItemVisible(*first);
-    return !arrived.empty();
 }

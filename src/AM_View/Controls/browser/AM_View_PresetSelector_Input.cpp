@@ -14,7 +14,11 @@ bool AM_View_PresetSelector::mouseDown(vec2 point, unsigned modifiers) {
     if (scroller_.isOnBar(point))
         return pressScrollBar(point);
 
+    // What is pressed is what the user has seen, wherever it stands among the newest rows.
     const PresetListItem* item = findItemAt(*list, point);
+    const Path file = item ? item->getPath() : Path();
+    list->awaitRows();
+    item = list->findDisplayedItem(file);
     if (modifiers & AM_Modifier::secondary) {
         showContextMenu(*list, item, point, modifiers);
         return false;
@@ -23,7 +27,6 @@ bool AM_View_PresetSelector::mouseDown(vec2 point, unsigned modifiers) {
         list->clearSelection(true);
         return false;
     }
-    const Path file = item->getPath();
     pressItem(*list, *item, modifiers);
 
     item = list->findDisplayedItem(file);
@@ -74,11 +77,10 @@ void AM_View_PresetSelector::selectRange(ModulePresetList& list, const PresetLis
     };
 
     // Taking thousands out one by one would search the selection for each.
-    const ModulePresetList::Paths before = list.getSelection();
+    const std::vector<const PresetListItem*> before = list.getSelectedItems();
     list.clearSelection(false);
-    for (const Path& file : before) {
-        const PresetListItem* kept = list.findDisplayedItem(file);
-        if (kept && (trims || !isInRange(kept)))
+    for (const PresetListItem* kept : before) {
+        if (trims || !isInRange(kept))
             list.selectItem(*kept, false);
         if (kept == &item)
             break;
@@ -120,6 +122,7 @@ bool AM_View_PresetSelector::handleKeyEvent(char32_t key, unsigned modifiers) {
 }
 
 bool AM_View_PresetSelector::handleArrow(ModulePresetList& list, char32_t arrow) {
+    list.awaitRows();
     const std::vector<PresetListItem>& items = list.getDisplayedItems();
     const ModulePresetList::Row current = list.findCurrentPresetInList();
     if (!current.item) {

@@ -1,4 +1,4 @@
-// The selector's context menu. Its actions hold copies of the records, never the list's rows.
+// The selector's context menu. Its actions work on the rows that were there when it opened.
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
@@ -12,33 +12,20 @@
 
 namespace {
 
-ModulePresetList::Paths filesOfRecords(const ModulePresetList::Records& records) {
-    ModulePresetList::Paths files;
-    for (const PresetListItem::Data& record : records)
-        files.push_back(record.getPath());
-    return files;
-}
-
 void addSelectionItems(AM_Menu::Menu& menu, ModulePresetList& list) {
-    const auto selectAll = [&list] {
-        list.clearSelection(false);
-        for (const PresetListItem& item : list.getDisplayedItems())
-            list.selectItem(item, false);
-        list.notifySelectionChanged();
-    };
-    menu.addAction("Select All", selectAll)
+    menu.addAction("Select All", [&list] { list.selectAll(); })
         .setEnabled(list.countSelected() != list.getDisplayedItems().size());
     menu.addAction("Deselect", [&list] { list.clearSelection(true); })
         .setEnabled(list.countSelected() > 0);
 }
 
 bool duplicatesIntoUserFolder(const ModulePresetList& list,
-                              const ModulePresetList::Records& presets) {
+                              const std::vector<const PresetListItem*>& presets) {
     const AM_Presets::DbPath userFolder(AM_Presets::userRootName);
     return list.isMainList() &&
            list.preferences().get(AM_Presets::Preferences::alwaysSaveIntoUserFolder) &&
-           std::ranges::any_of(presets, [&](const PresetListItem::Data& preset) {
-               return !preset.folderDBPath.isWithin(userFolder);
+           std::ranges::any_of(presets, [&](const PresetListItem* preset) {
+               return !preset->data().folderDBPath.isWithin(userFolder);
            });
 }
 
@@ -50,13 +37,27 @@ void trashPresets(ModulePresetList& list, const ModulePresetList::Paths& files) 
 
 }  // namespace
 
+ModulePresetList::Records AM_View_PresetSelector::MenuSubject::records() const {
+    ModulePresetList::Records copies;
+    for (const PresetListItem* target : targets)
+        copies.push_back(target->data());
+    return copies;
+}
+
+ModulePresetList::Paths AM_View_PresetSelector::MenuSubject::files() const {
+    ModulePresetList::Paths paths;
+    for (const PresetListItem* target : targets)
+        paths.push_back(target->getPath());
+    return paths;
+}
+
 void AM_View_PresetSelector::showContextMenu(ModulePresetList& list, const PresetListItem* item,
                                              vec2 point, unsigned modifiers) {
     // The actions share it, and may run after this call has returned.
     const auto subject = std::make_shared<MenuSubject>();
     if (item) {
-        *subject = {item->data(),
-                    list.isSelected(*item) ? list.getSelectedRecords() : std::vector{item->data()},
+        *subject = {list.holdRows(), item->data(),
+                    list.isSelected(*item) ? list.getSelectedItems() : std::vector{item},
                     isLibraryIdle(list)};
         menuFile_ = item->getPath();
         invalidate();
@@ -77,8 +78,7 @@ void AM_View_PresetSelector::showContextMenu(ModulePresetList& list, const Prese
     menu.addSeparator();
     addClipboardItems(menu, list, *subject);
     menu.addSeparator();
-    menu.addAction("Move to Trash",
-                   [&list, subject] { trashPresets(list, filesOfRecords(subject->targets)); })
+    menu.addAction("Move to Trash", [&list, subject] { trashPresets(list, subject->files()); })
         .setEnabled(subject->canEdit);
     viewMan().showMenuAt(point, modifiers, std::move(menu));
 }
@@ -92,7 +92,7 @@ void AM_View_PresetSelector::addMarkItems(AM_Menu::Menu& menu, ModulePresetList&
         menu.addAction(
                 list.prompts().text(isSet ? unmarkKey : markKey, {{"index", std::to_string(mark)}}),
                 AM_Menu::verbatim, getMarkIcon(mark),
-                [&list, &subject, wanted] { list.markPresets(subject.targets, wanted); })
+                [&list, &subject, wanted] { list.markPresets(subject.records(), wanted); })
             .setEnabled(subject.canEdit);
     };
     for (std::int32_t mark = 1; mark < std::ssize(markIcons_); ++mark)
@@ -110,7 +110,7 @@ void AM_View_PresetSelector::addMarkItems(AM_Menu::Menu& menu, ModulePresetList&
         return;
     const auto removeMark = [&list, &subject, place = shown->getDBPath()] {
         if (PresetFolder* folder = list.findFolder(place))
-            folder->removeMarkFromPresets(filesOfRecords(subject.targets));
+            folder->removeMarkFromPresets(subject.files());
     };
     menu.addAction(removeText, AM_Menu::verbatim, removeMark).setEnabled(subject.canEdit);
     menu.addSeparator();
@@ -123,7 +123,7 @@ void AM_View_PresetSelector::addFileItems(AM_Menu::Menu& menu, ModulePresetList&
         .setEnabled(subject.canEdit);
     menu.addAction(
             duplicatesIntoUserFolder(list, subject.targets) ? "Copy to User Folder" : "Duplicate",
-            [&list, &subject] { list.duplicatePreset(subject.targets); })
+            [&list, &subject] { list.duplicatePreset(subject.records()); })
         .setEnabled(subject.canEdit);
     addRevealItems(menu, list, subject);
     if (list.isMainList())
@@ -153,14 +153,14 @@ void AM_View_PresetSelector::addConvertItem(AM_Menu::Menu& menu, ModulePresetLis
     const std::string format = formatValueString(
         viewInterface().getValueStringWithUnit(static_cast<int>(parameter->ParamID)));
     menu.addAction(list.prompts().text("Convert to {format}", {{"format", format}}),
-                   AM_Menu::verbatim, [&list, &subject] { list.convertPresets(subject.targets); })
+                   AM_Menu::verbatim, [&list, &subject] { list.convertPresets(subject.records()); })
         .setEnabled(subject.canEdit &&
                     (format != "native" || subject.clicked->extension == ".qpf"));
 }
 
 void AM_View_PresetSelector::addClipboardItems(AM_Menu::Menu& menu, ModulePresetList& list,
                                                const MenuSubject& subject) {
-    menu.addAction("Copy", [this, &subject] { copyPresets(filesOfRecords(subject.targets)); })
+    menu.addAction("Copy", [this, &subject] { copyPresets(subject.files()); })
         .setEnabled(!subject.targets.empty() && list.canWrite());
 
     const auto session = viewMan().startPasteSession();
@@ -185,7 +185,10 @@ void AM_View_PresetSelector::openRenameDialog(const ModulePresetList& list, cons
 
 void AM_View_PresetSelector::renamePreset(const Path& file, const std::string& name) {
     ModulePresetList* list = getList();
-    const PresetListItem* item = list ? list->findDisplayedItem(file) : nullptr;
+    if (!list)
+        return;
+    list->awaitRows();
+    const PresetListItem* item = list->findDisplayedItem(file);
     if (!item || AM_STD::trim(name).empty() || name == item->data().name)
         return;
     AM_STD::traceFormat("renaming preset '{}' to '{}'", item->key(), name);

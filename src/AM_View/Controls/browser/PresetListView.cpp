@@ -106,9 +106,10 @@ void PresetListView::drawScrollBar(AM_Context& context, int trackSlot) const {
 }
 
 bool PresetListView::handleClipboardKey(char32_t key, unsigned modifiers) {
-    const ModulePresetList* list = getList();
+    ModulePresetList* list = getList();
     if (!list || !list->canWrite() || modifiers != AM_Modifier::alt)
         return false;
+    list->awaitRows();
     if (key == 'v' || key == 'V') {
         pasteIntoShownFolder();
         return true;

@@ -192,7 +192,7 @@ AM_ViewControl& TagSectionsView::addSeparator(AM_ViewControl& parent) {
 AM_View_Header& TagSectionsView::addSection(AM_ViewControl& parent, std::string_view title) {
     std::string text(title);
     if (style_.hasUpperCaseHeaders)
-        std::ranges::transform(text, text.begin(), AM_STD::toUpper);
+        text = AM_STD::inUpperCase(text);
     auto& header = addRow<AM_View_Header>(parent);
     header.setName(std::string(title) + "-Header");
     header.setText(text);

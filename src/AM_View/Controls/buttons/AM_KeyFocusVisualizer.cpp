@@ -25,6 +25,7 @@ AM_KeyFocusVisualizer::AM_KeyFocusVisualizer(AM_ViewMan& viewMan, const AM_Rect&
     setupPortsAndResources(
         {.colours = keyFocusColours, .graphics = keyFocusGraphics, .flags = ControlFlag::timer});
     AM_KeyFocusVisualizer::getPropertyDescriptions().reset();
+    viewMan.setShowKeyFocus(false);  // the brackets take the place of the controls' own frames
 }
 
 AM_Properties AM_KeyFocusVisualizer::getPropertyDescriptions() {

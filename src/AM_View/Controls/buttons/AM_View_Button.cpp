@@ -4,6 +4,7 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/buttons/AM_HelpMenu.h"
 #include "AM_View/Controls/common/AM_Clicks.h"
+#include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_View_Interface.h"
@@ -34,6 +35,13 @@ AM_View_Button::AM_View_Button(AM_ViewMan& viewMan, const AM_Rect& bounds)
       fontSize_(plainCaptionSize) {
     setupPortsAndResources(
         {.ports = buttonPorts, .colours = buttonColours, .graphics = buttonGraphics});
+}
+
+AM_View_Button::~AM_View_Button() {
+    if (!isReleasePending_)
+        return;
+    releaseAfterEnd(*this, mirrorPort, getMinValue());
+    releaseAfterEnd(*this, valuePort, getMinValue());
 }
 
 void AM_View_Button::makeLink(std::string_view address, float fontSize) {

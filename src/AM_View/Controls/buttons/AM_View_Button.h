@@ -11,7 +11,10 @@
 
 // It is on while its value equals "onValue", and off at the parameter's minimum. A button that has
 // a master is a mirror: it gives the master's parameter its own "onValue", and never toggles.
-class AM_View_Button : public AM_ViewControl, public View_ButtonActionClient, public iLinkButton {
+class AM_View_Button : public AM_ViewControl,
+                       public View_ButtonActionClient,
+                       public iLinkButton,
+                       public iMomentaryControl {
 public:
     static const AM_ControlType type;
     enum Port { valuePort, mirrorPort, menuPort };
@@ -19,6 +22,7 @@ public:
     enum GraphicSlot { backgroundGraphic, foregroundGraphic, onGraphic, offGraphic };
 
     AM_View_Button(AM_ViewMan& viewMan, const AM_Rect& bounds);
+    ~AM_View_Button() override;
 
     // For the views that build buttons in code.
     std::string onText = "On";
@@ -29,6 +33,7 @@ public:
 
     bool isOn() const { return getShownValue() == onValue_; }
     void makeLink(std::string_view address, float fontSize) override;
+    bool isMomentary(int /*port*/) const override { return pushOnly; }
 
     void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
     void connectParameterPort(int port, const ParamInfo* parameter) override;

@@ -12,7 +12,6 @@ namespace {
 constexpr std::string_view truncationNames[] = {"none", "left"};
 constexpr float usableCaptionWidth = 0.9f;
 constexpr float captionLineFactor = 1.5f;  // leaves room for descenders
-constexpr float smallestCaptionSize = 3.0f;
 
 std::string abbreviateTextEnd(AM_Context& context, std::string_view text, float maximumWidth) {
     std::string shortened(text);
@@ -40,11 +39,6 @@ void AM_CaptionControl::setText(std::string_view text) {
         return;
     text_ = std::string(text);
     fit_.reset();
-    invalidate();
-}
-
-void AM_CaptionControl::setTruncation(Truncation truncation) {
-    truncation_ = truncation;
     invalidate();
 }
 
@@ -118,13 +112,7 @@ void AM_CaptionControl::copySettingsTo(AM_ViewControl& clone) {
 }
 
 bool AM_CaptionControl::handleKeyEvent(char32_t key, unsigned) {
-    if (!isEditMode() || (key != '+' && key != '-'))
-        return false;
-    invalidate();
-    if (key == '+' || getFontSize() > smallestCaptionSize)
-        setFontSize(getFontSize() + (key == '+' ? 1.0f : -1.0f));
-    invalidate();
-    return true;
+    return resizeFontByKey(*this, key);
 }
 
 void AM_CaptionControl::forEachAlignment(const AlignmentVisitor& visit) {
@@ -163,4 +151,15 @@ void readOldFontRecord(AM_FontControl& control, std::string_view alignmentPrefix
         control.setFontAlignment(static_cast<AM_TextAlignment>(alignment));
     else if (rest == "VAlignment")
         control.setFontVAlignment(static_cast<AM_TextVAlignment>(alignment));
+}
+
+bool resizeFontByKey(AM_FontControl& control, char32_t key) {
+    constexpr float smallestSize = 3.0f;
+    if (!control.isEditMode() || (key != '+' && key != '-'))
+        return false;
+    control.invalidate();
+    if (key == '+' || control.getFontSize() > smallestSize)
+        control.setFontSize(control.getFontSize() + (key == '+' ? 1.0f : -1.0f));
+    control.invalidate();
+    return true;
 }

@@ -10,7 +10,6 @@ public:
 
     const std::string& getText() const { return text_; }
     void setText(std::string_view text);
-    void setTruncation(Truncation truncation);
 
     AM_Rect getPaintBounds() const override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
@@ -62,3 +61,6 @@ private:
 // The records of older skins for size, offset and alignments; the two last bear the prefix.
 void readOldFontRecord(AM_FontControl& control, std::string_view alignmentPrefix,
                        std::string_view name, std::string_view value);
+
+// In the GUI editor, "+" and "-" change the size of the font; false for any other key.
+bool resizeFontByKey(AM_FontControl& control, char32_t key);

@@ -31,7 +31,6 @@ public:
 
     void clearText() { setText({}); }
     void setTitleHeight(float height) { titleHeight_ = height; }
-    float getTitleHeight() const { return titleHeight_; }
     void setTrianglePosition(TrianglePosition position) { trianglePosition_ = position; }
     bool isFolded() const { return isFolded_; }
     // A change is told to the listener and to the layouts around the header.

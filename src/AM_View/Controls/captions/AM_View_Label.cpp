@@ -1,6 +1,7 @@
 #include "AM_View/Controls/captions/AM_View_Label.h"
 
 #include "AM_Files/AM_String.h"
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
@@ -116,11 +117,8 @@ const std::vector<std::string>& AM_View_Label::layoutTextLines(AM_Context& conte
         return lines_;
     lines_.clear();
     useFont(context);
-    for (std::string_view rest = longText_.empty() ? getText() : longText_; !rest.empty();) {
-        const std::string_view paragraph = rest.substr(0, rest.find_first_of("\n\r"));
-        breakParagraph(context, paragraph, getBounds().width, lines_);
-        rest.remove_prefix(std::min(paragraph.size() + 1, rest.size()));
-    }
+    for (std::string_view rest = longText_.empty() ? getText() : longText_; !rest.empty();)
+        breakParagraph(context, AM_STD::takePart(rest, "\n\r"), getBounds().width, lines_);
     return lines_;
 }
 

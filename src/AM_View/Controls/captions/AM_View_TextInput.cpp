@@ -29,11 +29,6 @@ AM_View_TextInput::AM_View_TextInput(AM_ViewMan& viewMan, const AM_Rect& bounds)
     fallBackToBlack(textColour);
 }
 
-void AM_View_TextInput::setReplacementText(std::string_view text) {
-    replacement_ = AM_STD::cutAtCharacter(text, longestReplacementText);
-    invalidate();
-}
-
 // ---- Typing ----
 
 void AM_View_TextInput::openInput() {

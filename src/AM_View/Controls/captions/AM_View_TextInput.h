@@ -23,8 +23,6 @@ public:
 
     AM_DelegateRef<AM_TextInputDelegate> delegate;
 
-    // What is shown while the text is empty.
-    void setReplacementText(std::string_view text);
     void openInput();
     bool isEditing() const { return isEditing_; }
 

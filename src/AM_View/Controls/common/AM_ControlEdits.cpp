@@ -26,6 +26,19 @@ void AM_HeldParameter::release() {
         owner_.viewInterface().notifyHostParameterChange(static_cast<int>(held->ParamID), false);
 }
 
+void releaseAfterEnd(AM_ViewControl& control, int port, float restingValue) {
+    const ParamInfo* parameter = control.getParamInfo(port);
+    if (!parameter)
+        return;
+    const auto release = [&engine = control.viewInterface(), parameter, restingValue] {
+        engine.view_setParameter(static_cast<int>(parameter->ParamID), restingValue);
+    };
+    if (control.viewMan().isBeingDeleted())
+        release();
+    else
+        control.viewMan().defer(release);
+}
+
 void pushUndoOfAllPorts(AM_ViewControl& control) {
     for (int port = 0; port < control.getNumPorts(); ++port)
         control.pushParameterUndo(port);

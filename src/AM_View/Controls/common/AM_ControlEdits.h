@@ -29,6 +29,10 @@ private:
     const ParamInfo* held_ = nullptr;
 };
 
+// For the destructor of a control that still holds a port's parameter down. The other controls
+// hear of it when the tree is whole again.
+void releaseAfterEnd(AM_ViewControl& control, int port, float restingValue);
+
 // Before another control is made to edit.
 void pushUndoOfAllPorts(AM_ViewControl& control);
 

@@ -1,6 +1,7 @@
 // For the controls that edit a copy of a complex parameter's record and send it back whole.
 #pragma once
 
+#include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_Port.h"
 
 #include <algorithm>
@@ -10,7 +11,7 @@ namespace AM_EditedRecord {
 
 // What is no finite number counts as 0.
 inline float limit(float value, float lowest, float highest) {
-    return std::clamp(std::isfinite(value) ? value : 0.0f, lowest, highest);
+    return std::clamp(finiteOrZero(value), lowest, highest);
 }
 
 // The record with as many of the value's bytes as it has room for. They are still to be checked.

@@ -1,13 +1,17 @@
 // Arithmetic between values, shares of their range and pixels, safe for empty ranges.
 #pragma once
 
+#include "AM_View/geometry/AM_Path.h"
 #include "AudioModulesFrame/basics/AM_Types.h"
 #include "Platform/AM_Geometry.h"
 
+inline float finiteOrZero(float number) {
+    return std::isfinite(number) ? number : 0.0f;
+}
+
 // 0 where there is no finite quotient.
 inline float safeDivide(float dividend, float divisor) {
-    const float quotient = divisor != 0.0f ? dividend / divisor : 0.0f;
-    return std::isfinite(quotient) ? quotient : 0.0f;
+    return divisor != 0.0f ? finiteOrZero(dividend / divisor) : 0.0f;
 }
 
 // Halves go up.
@@ -39,9 +43,7 @@ inline constexpr AM_ValueRange unitRange;
 
 // 0 degrees point up, and they grow clockwise.
 inline vec2 pointOnCircle(vec2 centre, float radius, float degrees) {
-    constexpr float radiansPerDegree = 0.017453292f;
-    const float angle = degrees * radiansPerDegree;
-    return centre + vec2{std::sin(angle), -std::cos(angle)} * radius;
+    return centre + dialVector(degrees) * radius;
 }
 
 // The reverse, from -180 to 180.

@@ -1,5 +1,6 @@
 #include "AM_View/Controls/containers/AM_View_ControlLink.h"
 
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_Linkable.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
@@ -153,7 +154,7 @@ void AM_View_ControlLink::mouseLeave(vec2 previous, vec2 point) {
 
 // A number is typed into the first control; Enter gives its value to the second as well.
 bool AM_View_ControlLink::handleKeyEvent(char32_t key, unsigned modifiers) {
-    const bool isDigit = (key >= '0' && key <= '9') || key == '.' || key == ',';
+    const bool isDigit = AM_STD::isDigit(key) || key == '.' || key == ',';
     const bool continuesNumber = isDigit || (key == '-' && isTypingNumber_);
     const AM_UndoHistory& history = viewMan().getUndoHistory();
     const bool startsUndoStep = !history.isKeyGroupOpen();

@@ -139,8 +139,12 @@ void AM_View_LayerSelector::storePreferredLayer() {
 
 void AM_View_LayerSelector::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
                                            void* data) {
-    if (message == AM_Message_LayerChanged && sender == mainPane())
+    if (message == AM_Message_LayerChanged && sender == mainPane()) {
+        // Else the next refresh would turn back a pane that has revealed one of its children.
+        if (!isSwitching_ && getParamInfo() && static_cast<int>(value) != layerOfValue())
+            select(static_cast<int>(value));
         invalidate();
+    }
     if (message == AM_Message_ViewInitialized && followsPreference()) {
         const bool isFirstOpening = !data || *messageData<const uint32_t>(data) == 0;
         // A layer that the parameter holds came with the project, and stays.

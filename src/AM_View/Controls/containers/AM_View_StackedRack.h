@@ -18,7 +18,6 @@ public:
     // For each name the first child with that key; a name without one is traced and skipped.
     std::vector<AM_ViewControl*> findItem(std::span<const std::string> names) const;
     void showItems(std::span<const std::string> names, Transition transition);
-    const std::vector<AM_ControlRef<>>& getShownItems() const { return items_; }
     // Closes the gaps and overlaps that items have left by changing their size.
     void restack(Transition transition = Transition::fromStart) {
         arrangeItems(transition, items_);

@@ -1,6 +1,7 @@
 // What is dropped on the curve editor, and the wavetable that it exports.
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/curves/AM_UnorderedSplineEditor.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
@@ -16,7 +17,7 @@ std::vector<double> readNormalizedChannel(const AM_AudioBuffer& buffer) {
     std::vector<double> samples;
     double peak = 0.0;
     for (const float sample : std::span(buffer.channel(0), buffer.getFrames())) {
-        samples.push_back(std::isfinite(sample) ? sample : 0.0f);
+        samples.push_back(finiteOrZero(sample));
         peak = std::max(peak, std::abs(samples.back()));
     }
     for (double& sample : samples)
@@ -113,7 +114,6 @@ void AM_UnorderedSplineEditor::importAgain() {
 
 // ---- Export ----
 
-// It need not exist yet.
 // The curve before it stands in for one that can't be read.
 std::vector<UnoSpline::Array> AM_UnorderedSplineEditor::readCurveSet() const {
     std::vector<UnoSpline::Array> curves;

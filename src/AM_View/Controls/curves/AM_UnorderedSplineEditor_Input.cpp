@@ -11,6 +11,7 @@
 
 bool AM_UnorderedSplineEditor::mouseDown(vec2 point, unsigned modifiers) {
     isDragging_ = false;
+    controller().mouseMove(point);
     // In the morph mode the right button moves points, since the left one pulls their vectors.
     const bool movesPoint = currentController_ == &morphController_ &&
                             controller().getHover().target.part == UNO_Part::point;

@@ -1,14 +1,11 @@
 #include "AM_View/Controls/graphs/AM_GraphRecords.h"
 
+#include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_Port.h"
 
 namespace {
 
 constexpr float farthestHeight = 10000.0f;  // times the graph's own
-
-float finiteOrZero(float number) {
-    return std::isfinite(number) ? number : 0.0f;
-}
 
 void limitHeights(std::span<float> heights) {
     for (float& height : heights)

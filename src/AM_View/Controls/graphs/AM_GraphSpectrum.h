@@ -22,7 +22,6 @@ public:
                     const AM_Colour& grid) const;
 
     std::string_view getLabel() const { return record_.label; }
-    std::span<const Mark> getMarks() const { return marks_; }
 
 private:
     static constexpr float lowestFrequency = 50.0f;

@@ -180,7 +180,7 @@ void AM_View_ModuleSelector::addSection(AM_ViewControl& stack, std::string name,
     flow.lineHeight = look_.lineHeight;
     flow.itemSpacing = look_.itemSpacing;
     flow.lineAlign = look_.lineAlign;
-    std::ranges::transform(name, name.begin(), AM_STD::toUpper);
+    name = AM_STD::inUpperCase(name);
     header.setText(name);
 
     AM_Grid::forEachModule(structure_, [&](const GridCell& cell, AM_Grid::Position) {

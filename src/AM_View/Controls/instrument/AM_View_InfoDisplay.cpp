@@ -9,6 +9,7 @@
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/geometry/AM_RectHelpers.h"
 
 #include <charconv>
 
@@ -18,7 +19,8 @@ constexpr AM_PortDescriptor infoPorts[] = {{"integer", PortKind::integer},
                                            {"MIDILearnMode", PortKind::integer},
                                            {"MIDILearnType", PortKind::integer},
                                            {"Display PAGES", PortKind::integer}};
-constexpr std::string_view infoColours[] = {"Background", "Border", "Text"};
+constexpr std::string_view infoColours[] = {"Background", "Border", "Text", "Progress",
+                                            "Progress Track"};
 constexpr std::string_view infoGraphics[] = {"Background"};
 
 constexpr int infoLineTicks = 100;
@@ -201,7 +203,9 @@ void AM_View_InfoDisplay::draw(AM_Context& context) {
     drawPlainFace(context, *this);
     useFont(context);
     useTextColour(context);
-    if (task_) {
+    if (task_ && getColour(progressColour)) {
+        drawTaskMeter(context, *task_);
+    } else if (task_) {
         drawTask(context, *task_);
     } else if (!helpText_.empty()) {
         context.drawText(helpText_, getBounds(), AM_TextAlignment::centre, true);
@@ -227,6 +231,29 @@ void AM_View_InfoDisplay::drawTask(AM_Context& context, const Task& task) const 
 
     useTextColour(context);
     context.drawText(std::to_string(task.percent) + '%', line, AM_TextAlignment::centre);
+}
+
+// For skins that give the progress a colour: a slim bar with round ends, its number above it.
+void AM_View_InfoDisplay::drawTaskMeter(AM_Context& context, const Task& task) const {
+    constexpr float thickness = 6.0f;
+    const AM_Rect line = getLineRect(topOffset_);
+    const float numberWidth = context.measureString("  100%");
+    context.drawText(task.caption, {line.x, line.y, line.width - numberWidth, line.height},
+                     AM_TextAlignment::left);
+    context.drawText(std::to_string(task.percent) + '%', line, AM_TextAlignment::right);
+
+    const float middle = getLineRect(bottomOffset_).y + getFontSize() * 0.5f;
+    const auto drawBar = [&](int slot, float width) {
+        AM_Path& outline = context.getPointBuffer();
+        makeRoundRectPolygon(
+            outline,
+            {line.x, std::round(middle) - thickness * 0.5f, std::max(width, thickness), thickness},
+            thickness * 0.5f);
+        if (useColour(context, slot))
+            context.fillPolygon(outline);
+    };
+    drawBar(trackColour, line.width);
+    drawBar(progressColour, line.width * static_cast<float>(task.percent) / 100.0f);
 }
 
 // The first word of an older version's name, faintly.

@@ -19,7 +19,7 @@ class AM_View_InfoDisplay : public AM_FontControl,
 public:
     static const AM_ControlType type;
     enum PortSlot { versionPort, learnModePort, learnTypePort, pagesPort };
-    enum ColourSlot { backgroundColour, borderColour, textColour };
+    enum ColourSlot { backgroundColour, borderColour, textColour, progressColour, trackColour };
 
     AM_View_InfoDisplay(AM_ViewMan& viewMan, const AM_Rect& bounds);
 
@@ -68,6 +68,7 @@ private:
     float bigFontSize() const { return bigFontScale_ * getFontSize(); }
     void useTextColour(AM_Context& context, float opacity = 1.0f) const;
     void drawTask(AM_Context& context, const Task& task) const;
+    void drawTaskMeter(AM_Context& context, const Task& task) const;
     void drawMode(AM_Context& context) const;
     void drawPreset(AM_Context& context) const;
     void drawInfoLine(AM_Context& context, const AM_ViewInfoLine& line) const;

@@ -49,6 +49,22 @@ private:
     float next_ = std::trunc(parameter_.minValue);
 };
 
+bool holdsPresets(PresetFolder& folder) {
+    return folder.hasPresets() || folder.findSubFolder(&PresetFolder::hasPresets);
+}
+
+// A sub-menu for each sub-folder that holds presets, then the folder's own.
+void addFolderEntries(AM_Menu::Menu& menu, PresetFolder& folder) {
+    for (const auto& child : folder.getSubFolders())
+        if (holdsPresets(*child))
+            addFolderEntries(menu.addSubMenu(child->getLabel()), *child);
+    for (const PresetListItem& item : folder.getPresets())
+        menu.addAction(item.key(), AM_Menu::verbatim,
+                       [&list = folder.getPresetList(), file = item.getPath()] {
+                           list.loadDroppedPreset(file);
+                       });
+}
+
 }  // namespace
 
 bool AM_View_InfoDisplay::mouseDown(vec2 point, unsigned modifiers) {
@@ -95,6 +111,11 @@ void AM_View_InfoDisplay::addPresetEntries(AM_Menu::Menu& menu) const {
     ModulePresetList* list = ModulePresetList::find(viewMan());
     if (!list)
         return;
+    list->awaitRows();
+    // A new instance shows the top of the factory library, whose sounds lie in sub-folders.
+    if (PresetFolder* library = list->findDomainFolder(AM_Presets::localRootName);
+        library && list->getDisplayedItems().empty())
+        return addFolderEntries(menu, *library);
     const PresetListItem* current = list->findCurrentPresetInList().item;
     for (const PresetListItem& item : list->getDisplayedItems()) {
         const auto load = [list, file = item.getPath()] {

@@ -1,5 +1,6 @@
 #include "AM_View/Controls/instrument/AM_View_KeyboardBase.h"
 
+#include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
@@ -56,16 +57,8 @@ AM_View_KeyboardBase::AM_View_KeyboardBase(AM_ViewMan& viewMan, const AM_Rect& b
 // The controls around it may be half gone, so none of them must hear of the release now. Those of
 // a closing editor hear nothing any more.
 AM_View_KeyboardBase::~AM_View_KeyboardBase() {
-    const ParamInfo* velocity = getParamInfo(velocityPort);
-    if (!velocity || !hasPlayed_ || ownVelocity_ <= softestPlayedVelocity || isParameterMode())
-        return;
-    const auto release = [&engine = viewInterface(), velocity] {
-        engine.view_setParameter(static_cast<int>(velocity->ParamID), 0.0f);
-    };
-    if (viewMan().isBeingDeleted())
-        release();
-    else
-        viewMan().defer(release);
+    if (hasPlayed_ && ownVelocity_ > softestPlayedVelocity && !isParameterMode())
+        releaseAfterEnd(*this, velocityPort, 0.0f);
 }
 
 AM_Graphic* AM_View_KeyboardBase::getKeyGraphic(int note, const AM_KeyLayout& layout) const {

@@ -47,7 +47,6 @@ protected:
     int getMeterNote() const { return meterNote_; }
 
     int getOwnNote() const { return ownNote_; }
-    float getOwnVelocity() const { return ownVelocity_; }
     // Its two parameters are settings then, and no note has to end.
     bool isParameterMode() const;
     // The key first: the velocity plays it, or with 0 releases it.

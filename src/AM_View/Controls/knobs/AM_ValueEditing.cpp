@@ -26,12 +26,6 @@ const ParamInfo* findStandInTarget(const AM_ViewControl& control, int port,
     return asksForAny ? control.getParamInfo(port) : nullptr;
 }
 
-float readRecordNumber(std::string_view text) {
-    float number = 0.0f;
-    AM_STD::scanFloat(text, number);
-    return std::isfinite(number) ? number : 0.0f;
-}
-
 void addConverterMenu(AM_ViewControl& control, int number, std::string_view title) {
     AM_Port& port = *control.getPort(number);
     const int menu = control.viewMan().addSubMenu(AM_Menu::rootMenu, title);

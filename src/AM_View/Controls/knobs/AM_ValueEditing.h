@@ -35,9 +35,6 @@ inline constexpr AM_PortKinds recordPortKinds = PortKind::complex | PortKind::st
 const ParamInfo* findStandInTarget(const AM_ViewControl& control, int port,
                                    const AM_ModuleRequest& request);
 
-// 0 for a text that is no number.
-float readRecordNumber(std::string_view text);
-
 // To the menu that the manager is building: the converters of a port, and "Attach Pane", whose
 // entries come back with ControlCommand::attachPane.
 void addConverterMenu(AM_ViewControl& control, int port = 0,

@@ -189,7 +189,7 @@ void AM_View_Knob::setQuantiseStep(float step, bool isModulo) {
 
 void AM_View_Knob::setProperty(std::string_view name, int id, std::string_view value) {
     AM_View_ModClient::setProperty(name, id, value);
-    const float number = readRecordNumber(value);
+    const float number = AM_STD::readFiniteNumber(value);
     if (name == "touchSelect" && value == "NO") {
         touchSelects_ = false;
     } else if (name == "quantize") {

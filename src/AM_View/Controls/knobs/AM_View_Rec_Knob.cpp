@@ -157,7 +157,7 @@ void AM_View_Rec_Knob::draw(AM_Context& context) {
 
 void AM_View_Rec_Knob::setProperty(std::string_view name, int id, std::string_view value) {
     if (name == "recParamOffset")
-        stepDistance_ = AM_PixelRect::truncate(readRecordNumber(value));
+        stepDistance_ = AM_PixelRect::truncate(AM_STD::readFiniteNumber(value));
     AM_ViewControl::setProperty(name, id, value);
 }
 

@@ -1,6 +1,7 @@
 #include "AM_View/Controls/pads/AM_View_EncoderRGB.h"
 
 #include "AM_View/Controls/common/AM_Clicks.h"
+#include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
@@ -28,6 +29,11 @@ AM_View_EncoderRGB::AM_View_EncoderRGB(AM_ViewMan& viewMan, const AM_Rect& bound
         {.ports = encoderPorts, .graphics = encoderGraphics, .flags = ControlFlag::timer});
     AM_View_EncoderRGB::getPropertyDescriptions().reset();
     setWantsWheelGestures(true);
+}
+
+AM_View_EncoderRGB::~AM_View_EncoderRGB() {
+    if (isPressed_)
+        releaseAfterEnd(*this, buttonPort, 0.0f);
 }
 
 AM_Properties AM_View_EncoderRGB::getPropertyDescriptions() {

@@ -57,7 +57,7 @@ void AM_View_MetaRange::connectParameterPort(int port, const ParamInfo* paramete
     const std::string_view name = parameter ? parameter->shortName : "";
     if (port != upperPort || !name.starts_with("ML"))
         return;
-    const int axis = AM_PixelRect::truncate(readRecordNumber(name.substr(2))) / 10 - 1;
+    const int axis = AM_PixelRect::truncate(AM_STD::readFiniteNumber(name.substr(2))) / 10 - 1;
     if (axis >= 0 && axis < std::ssize(padAxisNames))
         axis_ = viewInterface().findParameterByName("PCore", padAxisNames[axis]);
 }
@@ -252,7 +252,7 @@ void AM_View_MetaRange::buildEditMenu() {
 
 void AM_View_MetaRange::askForSlot() {
     const auto accept = [this](const std::string& text) {
-        if (const float number = readRecordNumber(text); metaSlotNumbers.contains(number))
+        if (const float number = AM_STD::readFiniteNumber(text); metaSlotNumbers.contains(number))
             bindSlot(static_cast<int>(number));
     };
     viewMan().requestTextInput(*this, {.text = {}, .accept = accept});

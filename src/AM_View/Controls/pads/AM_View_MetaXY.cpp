@@ -1,5 +1,6 @@
 #include "AM_View/Controls/pads/AM_View_MetaXY.h"
 
+#include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
@@ -286,9 +287,9 @@ AM_Properties AM_View_MetaXY::getPropertyDescriptions() {
 
 void AM_View_MetaXY::setProperty(std::string_view name, int id, std::string_view value) {
     if (name == "controlSensitivityX")
-        x_.sensitivity = readRecordNumber(value);
+        x_.sensitivity = AM_STD::readFiniteNumber(value);
     else if (name == "controlSensitivityY")
-        y_.sensitivity = readRecordNumber(value);
+        y_.sensitivity = AM_STD::readFiniteNumber(value);
     AM_ViewControl::setProperty(name, id, value);
     invalidate();
 }

@@ -180,7 +180,7 @@ void AM_View_MultiKnob::drawChoice(AM_Context& context, const Zone& zone, float 
 // ---- Scripts and the GUI editor ----
 
 void AM_View_MultiKnob::setProperty(std::string_view name, int id, std::string_view value) {
-    const float number = readRecordNumber(value);
+    const float number = AM_STD::readFiniteNumber(value);
     const int alignment = std::clamp(AM_PixelRect::truncate(number), 0, 2);
     if (name == "touchSelect" && value == "NO")
         settings_.touchSelects = false;

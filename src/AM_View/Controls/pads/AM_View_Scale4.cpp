@@ -1,5 +1,6 @@
 #include "AM_View/Controls/pads/AM_View_Scale4.h"
 
+#include "AM_STD/AM_NoteNames.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
@@ -17,9 +18,6 @@ constexpr AM_PortDescriptor scalePorts[] = {{"Scale", recordPortKinds}, {"Meter"
 constexpr std::string_view scaleColours[] = {"Background", "Border",    "Dot",   "Line",
                                              "Text",       "SelectDot", "Meter", "Fill"};
 constexpr std::string_view scaleGraphics[] = {"Background"};
-constexpr std::string_view dotShapeNames[] = {"square", "circle"};
-constexpr const char* scaleNoteNames[] = {"C",  "C#", "D",  "D#", "E",  "F",
-                                          "F#", "G",  "G#", "A",  "A#", "B"};
 
 constexpr uint32_t coordinateMask = 0x7F;
 constexpr AM_ValueRange midiValues{0.0f, 127.0f};
@@ -40,7 +38,6 @@ AM_View_Scale4::AM_View_Scale4(AM_ViewMan& viewMan, const AM_Rect& bounds)
     : AM_ViewControl(viewMan, bounds, type) {
     setupPortsAndResources(
         {.ports = scalePorts, .colours = scaleColours, .graphics = scaleGraphics});
-    AM_View_Scale4::getPropertyDescriptions().reset();
 }
 
 // ---- The record ----
@@ -85,7 +82,7 @@ void AM_View_Scale4::showParameterValue(int, const AM_PortValue&) {
     line.setSource(viewInterface().getModuleInfo(parameter->moduleID)->longName);
     line.setLabel(showsVelocity_ ? "Velocity Scale" : "Key Scale");
     line.setValueText(showsVelocity_ ? AM_STD::toText("Vel%d -> %d", input, output)
-                                     : AM_STD::toText("%s%d -> %d", scaleNoteNames[input % 12],
+                                     : AM_STD::toText("%s%d -> %d", AM_STD::noteNames[input % 12],
                                                       input / 12 - 3, output));
     viewMan().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }
@@ -193,7 +190,7 @@ void AM_View_Scale4::draw(AM_Context& context) {
     if (useColour(context, fillColour))
         context.fillPath(outline);
     for (int line = 0; line <= numPoints && useColour(context, lineColour); ++line)
-        context.drawLine(outline[line], outline[line + 1], lineWidth_);
+        context.drawLine(outline[line], outline[line + 1], style_.lineWidth);
     for (int point = 0; point < numPoints && useColour(context, dotColour); ++point)
         drawDot(context, point);
 }
@@ -202,8 +199,8 @@ void AM_View_Scale4::drawDot(AM_Context& context, int point) const {
     constexpr float hoveredSquareScale = 1.5f;
     constexpr float hoveredCircleGrowth = 1.25f;
     const bool isHovered = point == hovered_;
-    const float radius = dotSize_ / 2;
-    if (dotShape_ == DotShape::circle)
+    const float radius = style_.dotSize / 2;
+    if (style_.dotShape == AM_CurveStyle::DotShape::circle)
         context.fillCircle(pointToView(point), isHovered ? radius + hoveredCircleGrowth : radius);
     else
         context.fillRect(
@@ -211,14 +208,6 @@ void AM_View_Scale4::drawDot(AM_Context& context, int point) const {
 }
 
 // ---- Scripts and the GUI editor ----
-
-AM_Properties AM_View_Scale4::getPropertyDescriptions() {
-    return {
-        {"line width", lineWidth_, 1, 10, 1, 0.1f},
-        {"dot size", dotSize_, 3, 10, 5, 0.1f},
-        {"dot shape", dotShape_, dotShapeNames, DotShape::square},
-    };
-}
 
 void AM_View_Scale4::setProperty(std::string_view name, int id, std::string_view value) {
     AM_ViewControl::setProperty(name, id, value);

@@ -1,6 +1,7 @@
 // Edits a curve of four points, by which keys or velocities scale a value.
 #pragma once
 
+#include "AM_View/Controls/common/AM_CurveStyle.h"
 #include "AM_View/core/AM_ViewControl.h"
 
 // The parameter holds both curves; the control shows one of them.
@@ -39,14 +40,13 @@ public:
     void mouseLeave(vec2 previous, vec2 point) override;
     void draw(AM_Context& context) override;
 
-    AM_Properties getPropertyDescriptions() override;
+    AM_Properties getPropertyDescriptions() override { return style_.properties(); }
     void setProperty(std::string_view name, int id, std::string_view value) override;
     void outputControl(std::ostream& script) override;
     void copySettingsTo(AM_ViewControl& clone) override;
     void buildEditMenu() override;
 
 private:
-    enum class DotShape { square, circle };
     struct Point {
         int input;
         int output;
@@ -63,9 +63,7 @@ private:
 
     Record record_;
     bool showsVelocity_ = false;
-    float lineWidth_;
-    float dotSize_;
-    DotShape dotShape_;
+    AM_CurveStyle style_;
 
     std::optional<int> hovered_;
     int touched_ = 0;

@@ -24,7 +24,6 @@ public:
 
     // Clockwise from the top; nothing in the inner disc.
     std::optional<int> snapshotAt(vec2 point) const;
-    int getSelectedSnapshot() const { return selected_; }
     void selectSnapshot(int snapshot);
     // Those that lie between the two, clockwise, get values in between.
     void interpolateSnapshots(int start, int end);

@@ -36,7 +36,6 @@ constexpr std::pair<std::string_view, std::string_view> stickerAliases[] = {
 constexpr std::size_t oneLineCapacity = 32;  // a longer parameter is wrapped
 constexpr int mostOfferedImages = 32;
 constexpr float unsetPosition = -1.0f;
-constexpr float smallestStickerFont = 3.0f;
 
 // "Paper" of "01_Paper.png".
 std::string labelOfImageFile(std::string_view name) {
@@ -114,12 +113,7 @@ void AM_View_Sticker::takeText(std::string_view text) {
 }
 
 bool AM_View_Sticker::handleKeyEvent(char32_t key, unsigned) {
-    if (!isEditMode() || (key != '+' && key != '-'))
-        return false;
-    if (key == '+' || getFontSize() > smallestStickerFont)
-        setFontSize(getFontSize() + (key == '+' ? 1.0f : -1.0f));
-    invalidate();
-    return true;
+    return resizeFontByKey(*this, key);
 }
 
 // ---- The place ----

@@ -102,7 +102,7 @@ void AM_View_Palette::createSatellite(int group, AM_View_Palette& target) {
 }
 
 std::span<PaletteItem> AM_View_Palette::getCells() const {
-    return getClient() ? getClient()->paletteItems : std::span<PaletteItem>();
+    return getClient() ? getClient()->getItems() : std::span<PaletteItem>();
 }
 
 PaletteItem* AM_View_Palette::findCell(int id) const {

@@ -7,11 +7,6 @@ iPaletteClient::~iPaletteClient() {
         palette_->connectClient(*this, false);
 }
 
-std::vector<PaletteItem>& iPaletteClient::getItems() {
-    updateItems();
-    return paletteItems;
-}
-
 void iPaletteClient::refreshPalette() {
     if (palette_)
         palette_->setupItems();

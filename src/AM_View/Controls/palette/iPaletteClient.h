@@ -88,7 +88,8 @@ public:
     // A key that the palette got.
     virtual bool handleKeyEvent(char32_t /*key*/, unsigned /*modifiers*/) { return false; }
 
-    std::vector<PaletteItem>& getItems();
+    // In the states of the last updateItems.
+    std::span<PaletteItem> getItems() { return paletteItems; }
     const std::vector<std::string>& getGroupNames() const { return groupNames; }
     AM_View_Palette* getPalette() const { return palette_; }
     // Has the palette, if there is one, ask for the states and lay the cells out.

@@ -68,7 +68,7 @@ void AM_View_AbstractTableControl::buildEditMenu() {
 void AM_View_AbstractTableControl::addDeleteAllPaneMenu() {
     const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
     viewMan().getRootControl()->forEachControl([&](AM_ViewControl& control) {
-        if (control.isPane() && !isInside(control))
+        if (control.isPane() && control.isShown() && !isInside(control))
             addMenuAction(
                 *this, control.getName(),
                 [this, pane = AM_ControlRef<>(&control)] { deleteAllPane_ = pane; },

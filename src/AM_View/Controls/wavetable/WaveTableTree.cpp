@@ -16,7 +16,7 @@ constexpr size_t mostFilesInOneMenu = 8000;
 
 // ASCII letters in upper case, accents behind their letters. What isn't UTF-8 stays bytes.
 std::string collationKey(std::string name) {
-    std::ranges::transform(name, name.begin(), AM_STD::toUpper);
+    name = AM_STD::inUpperCase(name);
     std::string decomposed = AM_STD::truncateToGraphemes(name, AM_STD::anyNameLength);
     return decomposed.empty() ? name : decomposed;
 }

@@ -35,20 +35,8 @@ AM_MIDI_Feedback::AM_MIDI_Feedback(AM_AudioMan* owner)
 }
 
 void* AM_MIDI_Feedback::getParameterPointer(uint32_t index) {
-    switch (index) {
-        case keysPressed:
-            return nullptr;
-        case modWheel:
-            return &screen_.modWheelValue;
-        case modWheelMeter:
-            return &screen_.modWheelReading;
-        case pitchWheel:
-            return &screen_.pitchWheelValue;
-        case pitchWheelMeter:
-            return &screen_.pitchWheelReading;
-        default:
-            return AM_AudioObject::getParameterPointer(index);
-    }
+    return ScreenKeyboard::keepsRow(index) ? screen_.getParameterPointer(index)
+                                           : AM_AudioObject::getParameterPointer(index);
 }
 
 std::span<const std::byte> AM_MIDI_Feedback::getParameterData(uint32_t index) {

@@ -3,6 +3,21 @@
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "ObjectLibrary/MidiModules/keys/AM_Keyboard.h"
 
+void* ScreenKeyboard::getParameterPointer(uint32_t row) {
+    switch (row) {
+        case modWheelRow:
+            return &modWheelValue;
+        case modWheelMeterRow:
+            return &modWheelReading;
+        case pitchWheelRow:
+            return &pitchWheelValue;
+        case pitchWheelMeterRow:
+            return &pitchWheelReading;
+        default:
+            return nullptr;
+    }
+}
+
 void ScreenKeyboard::play(AM_AudioMan& engine, float note, float velocity) {
     engine.createMidiEvent(AMET_Note, 0, note, velocity, 0);
 }

@@ -15,7 +15,7 @@ class AM_Keyboard;
 
 class ScreenKeyboard {
 public:
-    // --- Rows of the module's parameter table
+    // --- Rows of the module's parameter table, which has them in this order
 
     // A velocity plays the note that was set before it, velocity 0 releases it.
     static constexpr ParamInfo note = ParamInfo("RNote", "InternalNote", ParamKind::integer, 0, 127,
@@ -50,6 +50,11 @@ public:
     static constexpr ParamInfo pitchWheelMeter = {
         "mPW", "PitchWheel Meter", ParamKind::meter, -100, 100, 0};
 
+    // Rows count from that of the note. From the keys on their values are kept here; the keys have
+    // no pointer, see readKeys.
+    static bool keepsRow(uint32_t row) { return row >= keysRow && row < numRows; }
+    void* getParameterPointer(uint32_t row);
+
     // --- Any thread: what the player does on the screen becomes an event of the next block
 
     static void play(AM_AudioMan& engine, float note, float velocity);
@@ -71,6 +76,14 @@ public:
     float pitchWheelReading = 0.0f;
 
 private:
+    enum Row : uint32_t {
+        keysRow = 2,
+        modWheelRow,
+        modWheelMeterRow,
+        pitchWheelRow,
+        pitchWheelMeterRow,
+        numRows
+    };
     static constexpr int keysPerWord = 64;
 
     std::array<std::atomic<uint64_t>, 2> keysDown_{};

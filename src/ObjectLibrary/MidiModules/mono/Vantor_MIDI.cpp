@@ -116,22 +116,9 @@ void Vantor_MIDI::getModSourceName(uint32_t index, ModSourceName& out) {
 // --- Parameters
 
 void* Vantor_MIDI::getParameterPointer(uint32_t index) {
-    switch (index) {
-        case gateMeter:
-            return &gateReading_;
-        case keysPressed:
-            return nullptr;
-        case modWheel:
-            return &screen_.modWheelValue;
-        case modWheelMeter:
-            return &screen_.modWheelReading;
-        case pitchWheel:
-            return &screen_.pitchWheelValue;
-        case pitchWheelMeter:
-            return &screen_.pitchWheelReading;
-        default:
-            return AM_AudioObject::getParameterPointer(index);
-    }
+    if (const uint32_t row = index - internalNote; ScreenKeyboard::keepsRow(row))
+        return screen_.getParameterPointer(row);
+    return index == gateMeter ? &gateReading_ : AM_AudioObject::getParameterPointer(index);
 }
 
 std::span<const std::byte> Vantor_MIDI::getParameterData(uint32_t index) {

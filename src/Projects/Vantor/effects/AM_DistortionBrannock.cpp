@@ -40,10 +40,6 @@ uint32_t getOversampling(bool isOn, float sampleRate) {
     return sampleRate >= 64000.0f ? 2 : 4;
 }
 
-float square(float x) {
-    return x * x;
-}
-
 // Left and right are the first two lanes.
 Float4 loadFrame(const float* frame) {
     return Float4{frame[0], frame[1]};
@@ -69,8 +65,8 @@ Levels getLevels(const circuitModule& record) {
     const float darkness = 1.0f - std::clamp(position, 0.0f, 1.0f);
     return {gain,
             1.0f - compensation + compensation / gain,
-            20.0f * square(brightness),
-            4.0f * square(darkness),
+            20.0f * AM_math::square(brightness),
+            4.0f * AM_math::square(darkness),
             darkness,
             brightness,
             0.01f * record.value(mix)};
@@ -220,9 +216,9 @@ void Distortion::mixWet(const Frames& frames) {
 
 // Coarser steps in level and time; `crush` and `rate` go from 0 to 1.
 void Distortion::degrade(StereoSpan& span, float rate, float crush) {
-    const float step = std::exp2(-2.0f - 14.0f * square(1.0f - crush));
+    const float step = std::exp2(-2.0f - 14.0f * AM_math::square(1.0f - crush));
     const float stepsToOne = 1.0f / step;
-    const float increment = 1.0f / (1.0f + 199.0f * rate * square(rate));
+    const float increment = 1.0f / (1.0f + 199.0f * rate * AM_math::square(rate));
     const auto quantize = [&](float x) {
         return static_cast<float>(std::lrint(x * stepsToOne)) * step;
     };

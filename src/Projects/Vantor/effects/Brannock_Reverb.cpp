@@ -81,13 +81,7 @@ uint32_t Brannock_Reverb::getStateMemorySize() const {
 }
 
 void Brannock_Reverb::initialize() {
-    const size_t numStates = getNumInstances() * getNumStateGroups();
-    const size_t size = PlateReverb::getMemorySize();
-    auto* memory = reinterpret_cast<float*>(allocSharedMemory(numStates * size * sizeof(float)));
-    forEachState<State>([&](State& state) {
-        new (&state) State(memory);
-        memory += size;
-    });
+    makeStatesWithMemory<State>(PlateReverb::getMemorySize());
 }
 
 void Brannock_Reverb::reset() {

@@ -185,13 +185,7 @@ uint32_t Vantor_Buckets::getStateMemorySize() const {
 }
 
 void Vantor_Buckets::initialize() {
-    const size_t numStates = getNumInstances() * getNumStateGroups();
-    auto* memory = reinterpret_cast<float*>(
-        allocSharedMemory(numStates * BucketLines::memorySize * sizeof(float)));
-    forEachState<State>([&](State& state) {
-        new (&state) State(memory);
-        memory += BucketLines::memorySize;
-    });
+    makeStatesWithMemory<State>(BucketLines::memorySize);
 }
 
 void Vantor_Buckets::reset() {

@@ -55,10 +55,6 @@ FoldTrigger getTrigger(const float* values) {
     return static_cast<FoldTrigger>(std::bit_cast<int32_t>(values[foldTrigger]));
 }
 
-float square(float x) {
-    return x * x;
-}
-
 uint32_t getOversampling(bool isHighQuality, float sampleRate) {
     const uint32_t factor = sampleRate <= 80000.0f ? 32 : sampleRate <= 160000.0f ? 16 : 8;
     return isHighQuality ? factor : factor / 2;
@@ -162,8 +158,9 @@ void Vantor_Wavefolder::runEnvelope(uint32_t first, uint32_t count, const global
                                     float* values) {
     const float* const parameters = getParameterMemory();
     const float valueRate = globals.sampleRate * AM_SIZE_LANE / AM_SIZE_BUFFER;
-    const float attack = getFollowerPole(square(parameters[foldAttack]) + 1.0f, valueRate);
-    const float release = getFollowerPole(square(parameters[foldRelease]) + 1.0f, valueRate);
+    const float attack = getFollowerPole(AM_math::square(parameters[foldAttack]) + 1.0f, valueRate);
+    const float release =
+        getFollowerPole(AM_math::square(parameters[foldRelease]) + 1.0f, valueRate);
     const FoldTrigger mode = getTrigger(parameters);
     const uint32_t start = first * AM_LANES_PER_SUBBLOCK;
     const float* const gates = globals.lane(gateLane_) + start;
@@ -238,8 +235,8 @@ Vantor_Wavefolder::State::Input Vantor_Wavefolder::State::getInput(const circuit
         std::max(record.value(folds) + record.value(foldDepth) * envelope.level, 0.0f);
     const int32_t numRipples = 2 * record.integer(ripples);
     const float numArches = numRipples == 0 ? 1.0f : static_cast<float>(numRipples);
-    const float strength =
-        numRipples == 0 ? 0.0001f * amount * square(amount) : square(0.07f * amount);
+    const float strength = numRipples == 0 ? 0.0001f * amount * AM_math::square(amount)
+                                           : AM_math::square(0.07f * amount);
     const float fullBias = numRipples == 0 ? 0.2f : 0.5f * (numArches + 1.0f);
     const float offset = 0.01f * record.value(bias) * fullBias;
     const float gain = AM_math::dbToGain(record.value(inputGain));

@@ -4,6 +4,7 @@
 #include "AudioModulesFrame/dsp/AM_Polyphase.h"
 #include "AudioModulesFrame/modules/AM_AudioObject.h"
 #include "Projects/Vantor/waveforms/Vantor_VCO_Circuit.h"
+#include "Projects/Vantor/waveforms/Vantor_VCO_Parameters.h"
 #include "Projects/Vantor/waveforms/Vantor_VCO_Signals.h"
 
 namespace VCO1 {
@@ -42,11 +43,7 @@ struct Parameters {
 };
 
 // The knobs that move smoothly from block to block.
-struct Knobs {
-    float tuningA = 0.0f;  // semitones
-    float tuningB = 0.0f;
-    float pulseWidthA = 0.5f;  // cycles
-    float pulseWidthB = 0.5f;
+struct Knobs : OscillatorKnobs {
     float lfoAmount = 0.0f;  // percent
     float oscBAmount = 0.0f;
     float envelopeAmount = 0.0f;
@@ -54,10 +51,7 @@ struct Knobs {
 
     Knobs() = default;
     explicit Knobs(const Parameters& parameters)
-        : tuningA(parameters.a.frequency + 0.01f * parameters.a.fine),
-          tuningB(parameters.b.frequency + 0.01f * parameters.b.fine),
-          pulseWidthA(0.01f * parameters.a.pulseWidth),
-          pulseWidthB(0.01f * parameters.b.pulseWidth),
+        : OscillatorKnobs(parameters.a, parameters.b),
           lfoAmount(parameters.lfo.amount),
           oscBAmount(parameters.oscB.amount),
           envelopeAmount(parameters.envelope.amount),

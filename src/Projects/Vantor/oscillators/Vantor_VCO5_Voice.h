@@ -42,21 +42,14 @@ struct Oscillator {
 };
 
 // The knobs that move smoothly from block to block.
-struct Knobs {
-    float tuningA = 0.0f;  // semitones
-    float tuningB = 0.0f;
-    float pulseWidthA = 0.5f;  // cycles
-    float pulseWidthB = 0.5f;
+struct Knobs : OscillatorKnobs {
     float oscBAmount = 0.0f;  // percent
     float envelopeAmount = 0.0f;
     float detune = 0.0f;
 
     Knobs() = default;
     explicit Knobs(const Parameters& parameters)
-        : tuningA(parameters.a.frequency + 0.01f * parameters.a.fine),
-          tuningB(parameters.b.frequency + 0.01f * parameters.b.fine),
-          pulseWidthA(0.01f * parameters.a.pulseWidth),
-          pulseWidthB(0.01f * parameters.b.pulseWidth),
+        : OscillatorKnobs(parameters.a, parameters.b),
           oscBAmount(parameters.oscBAmount),
           envelopeAmount(parameters.envelopeAmount),
           detune(parameters.detune) {}

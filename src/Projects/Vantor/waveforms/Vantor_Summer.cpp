@@ -18,6 +18,32 @@ float pulseSourceAndLoad(float isOn, float rPulse, float rGround, float rLoad) {
     return rPulse * (rGround + 10.0f) + isOn * (rGround * rLoad + 10.0f * (rGround + rLoad));
 }
 
+// The network in front of a differential pair: the saw goes to its plus input, the pulse to minus.
+struct PairInputs {
+    float saw;    // the level
+    float pulse;  // the level, times g
+    float rMinusGround;
+    float g;  // pulseSourceAndLoad
+    float h;  // pulseSource
+};
+
+PairInputs getPairInputs(const SummerParts& parts, const WaveformSwitches& switches) {
+    const float s = switches.saw;
+    const float q = switches.pulse;
+    const float rSaw = resistor(150e3f, parts.saw);
+    const float rPulse = resistor(200e3f, parts.pulse);
+    const float rPulseGround = resistor(10e3f, parts.pulseToGround);
+    const float rPlusGround = resistor(330.0f, parts.plusToGround);
+    const float rMinusGround = resistor(330.0f, parts.minusToGround);
+
+    const float k = s * rPlusGround + rSaw + 10.0f;
+    return {.saw = opampGain * 10.0f * s * rPlusGround / k,
+            .pulse = -opampGain * 12.0f * q * rPulseGround * rMinusGround,
+            .rMinusGround = rMinusGround,
+            .g = pulseSourceAndLoad(q, rPulse, rPulseGround, rMinusGround),
+            .h = pulseSource(q, rPulse, rPulseGround)};
+}
+
 }  // namespace
 
 WaveformLevels summerLevelsA1(const SummerParts& parts, const WaveformSwitches& switches) {
@@ -38,20 +64,8 @@ WaveformLevels summerLevelsA1(const SummerParts& parts, const WaveformSwitches& 
 }
 
 WaveformLevels summerLevelsA2(const SummerParts& parts, const WaveformSwitches& switches) {
-    const float s = switches.saw;
-    const float q = switches.pulse;
-    const float rSaw = resistor(150e3f, parts.saw);
-    const float rPulse = resistor(200e3f, parts.pulse);
-    const float rPulseGround = resistor(10e3f, parts.pulseToGround);
-    const float rPlusGround = resistor(330.0f, parts.plusToGround);
-    const float rMinusGround = resistor(330.0f, parts.minusToGround);
-
-    const float k = s * rPlusGround + rSaw + 10.0f;
-    const float g = pulseSourceAndLoad(q, rPulse, rPulseGround, rMinusGround);
-    return {.triangle = 0.0f,
-            .saw = opampGain * 10.0f * s * rPlusGround / k,
-            .pulse = -opampGain * 12.0f * q * rPulseGround * rMinusGround / g,
-            .offset = 0.0f};
+    const PairInputs pair = getPairInputs(parts, switches);
+    return {.triangle = 0.0f, .saw = pair.saw, .pulse = pair.pulse / pair.g, .offset = 0.0f};
 }
 
 WaveformLevels summerLevelsB1(const SummerParts& parts, const WaveformSwitches& switches) {
@@ -83,23 +97,13 @@ WaveformLevels summerLevelsB1(const SummerParts& parts, const WaveformSwitches& 
 
 WaveformLevels summerLevelsB2(const SummerParts& parts, const WaveformSwitches& switches) {
     const float t = switches.triangle;
-    const float s = switches.saw;
-    const float q = switches.pulse;
     const float rTriangle = resistor(150e3f, parts.triangle);
-    const float rSaw = resistor(150e3f, parts.saw);
-    const float rPulse = resistor(200e3f, parts.pulse);
-    const float rPulseGround = resistor(10e3f, parts.pulseToGround);
-    const float rPlusGround = resistor(330.0f, parts.plusToGround);
-    const float rMinusGround = resistor(330.0f, parts.minusToGround);
+    const PairInputs pair = getPairInputs(parts, switches);
 
-    const float k = s * rPlusGround + rSaw + 10.0f;
-    const float g = pulseSourceAndLoad(q, rPulse, rPulseGround, rMinusGround);
-    const float h = pulseSource(q, rPulse, rPulseGround);
-    const float m = (rTriangle + 100.0f) * g + t * rMinusGround * h;
-    const float triangle = opampGain * 5.0f * t * rMinusGround * h / m;
-    return {
-        .triangle = -2.0f * triangle,
-        .saw = opampGain * 10.0f * s * rPlusGround / k,
-        .pulse = -opampGain * 12.0f * q * rPulseGround * rMinusGround * (rTriangle + 100.0f) / m,
-        .offset = triangle};
+    const float m = (rTriangle + 100.0f) * pair.g + t * pair.rMinusGround * pair.h;
+    const float triangle = opampGain * 5.0f * t * pair.rMinusGround * pair.h / m;
+    return {.triangle = -2.0f * triangle,
+            .saw = pair.saw,
+            .pulse = pair.pulse * (rTriangle + 100.0f) / m,
+            .offset = triangle};
 }

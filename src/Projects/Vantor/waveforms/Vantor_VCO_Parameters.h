@@ -57,6 +57,21 @@ struct OscParamBlock {
     int32_t frequencyFilter;
 };
 
+// The knobs of a pair of oscillators that move smoothly from block to block.
+struct OscillatorKnobs {
+    float tuningA = 0.0f;  // semitones
+    float tuningB = 0.0f;
+    float pulseWidthA = 0.5f;  // cycles
+    float pulseWidthB = 0.5f;
+
+    OscillatorKnobs() = default;
+    OscillatorKnobs(const OscParamBlock& a, const OscParamBlock& b)
+        : tuningA(a.frequency + 0.01f * a.fine),
+          tuningB(b.frequency + 0.01f * b.fine),
+          pulseWidthA(0.01f * a.pulseWidth),
+          pulseWidthB(0.01f * b.pulseWidth) {}
+};
+
 // A module's parameter block as the record that describes it.
 template <typename Parameters>
 Parameters readParameters(const float* block) {

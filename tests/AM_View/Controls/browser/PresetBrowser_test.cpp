@@ -86,6 +86,22 @@ TEST_F(Tree, ADragThatRestsAtTheEdgeScrolls) {
     EXPECT_THAT(in("Local/Bass"), ElementsAre("Deep", "Wire"));
 }
 
+TEST_F(Tree, AHostileRescanUnderADragTakesItsTargetAwayAndNothingElse) {
+    browse();
+    rig.click(folderRow("Local/Bass"));
+    const vec2 target = folderRow("Local/Bassline");
+    rig.press(row("Deep"));
+    rig.wait(300);
+    rig.moveTo(tree());
+    rig.moveTo(target);
+    remove_all(path("Local/Bassline"));
+    rescan();
+    rig.release();
+    EXPECT_THAT(filesBelow(path("Local")),
+                testing::UnorderedElementsAre(testing::EndsWith("/Deep.qpf"), "Bass/Wire.qpf"));
+    EXPECT_FALSE(exists(path("Local/Bassline")));
+}
+
 class Search : public BrowserTest {
 protected:
     std::string field() { return rig.control<AM_View_TextInput>("_SearchTextInput").getText(); }

@@ -1,6 +1,7 @@
 // Buttons of all kinds, worked with the mouse.
 #include "AM_View/Controls/buttons/AM_StateButton.h"
 #include "AM_View/Controls/buttons/AM_View_Button.h"
+#include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "support/editor/ControlChecks.h"
 
@@ -56,6 +57,17 @@ TEST(Button, PushLastsThreeTicksOrAsLongAsItIsHeld) {
     EXPECT_EQ(rig.get("LFO:Saw"), 0);
 
     rig.press("Push");
+    rig.close();
+    EXPECT_EQ(rig.get("LFO:Saw"), 0);
+}
+
+TEST(Button, AShortPushLeavesNoUndoStepAndEndsWithTheEditor) {
+    EditorRig rig(Skin::page() + button("Push", 10, "LFO:Saw") +
+                  Skin::property("Push", "PushOnly", "Yes", 1));
+    rig.press("Push");
+    rig.viewMan().handleMouseUp({30, 20});
+    EXPECT_EQ(rig.viewMan().getUndoHistory().getUndoStep(), nullptr);
+    ASSERT_EQ(rig.get("LFO:Saw"), 1);
     rig.close();
     EXPECT_EQ(rig.get("LFO:Saw"), 0);
 }
@@ -211,6 +223,7 @@ TEST(KeyFocusVisualizer, BracketsGlideToTheControlThatHasTheKeys) {
     EditorRig rig(Skin::page() + button("Saw", 20, "LFO:Saw") + button("Square", 220, "LFO:Sqre") +
                   Skin::control("KeyFocusViz", "Keys", {10, 200, 30, 30}) +
                   Skin::slotColour("Keys", 4, lit));
+    EXPECT_FALSE(rig.viewMan().isShowKeyFocus());
     rig.click("Keys");
     rig.click("Saw");
     EXPECT_EQ(rig.pixel({16, 6}), lit);
@@ -223,6 +236,8 @@ TEST(KeyFocusVisualizer, BracketsGlideToTheControlThatHasTheKeys) {
     rig.click("Keys");
     EXPECT_EQ(rig.pixel({216, 6}), Skin::pageColour);
     EXPECT_TRUE(rig.isPictureCurrent());
+    rig.run([&] { rig.viewMan().resetViewTree(); });
+    EXPECT_TRUE(rig.viewMan().isShowKeyFocus());
 }
 
 TEST(Buttons, SurviveSaving) {

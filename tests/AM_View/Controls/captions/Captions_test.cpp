@@ -59,6 +59,33 @@ TEST(Label, NamesItsParentsParameterAndPassesPressesOnWithUndo) {
     EXPECT_EQ(rig.get("LFO:Saw"), 0);
 }
 
+TEST(Label, ADragOnAKnobsLabelTurnsTheKnobInOneStep) {
+    EditorRig rig(Skin::page() + Skin::control("Knob", "Knob", {50, 50, 48, 48}) +
+                  Skin::parameter("Knob", "Knob Value", "LFO:Freq") +
+                  label("Name", {0, 30, 48, 16}, "Rate", "Knob"));
+    const float before = rig.get("LFO:Freq");
+    rig.takeHostCalls();
+    rig.dragBy("Name", {0, -30});
+    EXPECT_GT(rig.get("LFO:Freq"), before);
+    EXPECT_THAT(rig.takeHostCalls(),
+                ElementsAre("begin LFO:Freq", "edit LFO:Freq", "end LFO:Freq"));
+    rig.run([&] { rig.viewMan().undo(); });
+    EXPECT_EQ(rig.get("LFO:Freq"), before);
+
+    rig.press("Name");
+    rig.takeHostCalls();
+    rig.close();
+    EXPECT_THAT(rig.takeHostCalls(), ElementsAre("end LFO:Freq"));
+}
+
+TEST(Label, TheParentLabelFlagIsItsProperty) {
+    EditorRig rig(Skin::page() + label("Name", {0, 0, 48, 16}, "Rate"));
+    auto& name = rig.control<AM_View_Label>("Name");
+    EXPECT_FALSE(name.getParentLabel());
+    name.setParentLabel(true);
+    EXPECT_THAT(recordsOfPage(rig), HasSubstr("name='parentLabel'"));
+}
+
 TEST(Label, PassesTheWheelAndSecondClicksOnToItsParent) {
     EditorRig rig(Skin::page() + Skin::control("Knob", "Knob", {10, 10, 48, 48}) +
                   label("Name", {0, 0, 48, 12}, "?", "Knob") +

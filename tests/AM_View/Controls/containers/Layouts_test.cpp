@@ -74,6 +74,19 @@ TEST(Header, FoldingMovesWhatLiesBelowAndThenEverythingRests) {
     EXPECT_EQ(rig.control("Title").getRedrawCount(), redraws);
 }
 
+TEST(Header, PlacingAloneAppliesTheMarginsOfItsLineFlow) {
+    EditorRig rig(Skin::page() + Skin::control("Header", "Title", {10, 10, 200, 16}) +
+                  property("Title", "labeltext", "Tags") +
+                  Skin::control("Layout-LineFlow", "Flow", {0, 0, 9, 9}, "Title") +
+                  property("Flow", "margin H", "3") + property("Flow", "margin V", "5") +
+                  item("A", {90, 16}, "Flow"));
+    auto& header = rig.control<AM_View_Header>("Title");
+    header.layout();
+    EXPECT_EQ(rig.control("A").getBounds(), (AM_Rect{13, 31, 90, 16}));
+    header.clearText();
+    EXPECT_EQ(header.getText(), "");
+}
+
 TEST(Layouts, HostileSettingsDoNoHarm) {
     const std::string children = item("A", {20, 20}, "It") + item("B", {900, 0}, "It") +
                                  flexible("A", "V") + property("A", "Weight V", "0");

@@ -86,6 +86,18 @@ TEST(Rack, ScrollsClosesGapsAndBringsUnitsIntoView) {
     EXPECT_EQ(column.getRedrawCount(), redraws);
 }
 
+TEST(Rack, HearsWhichUnitsAreInUseAndWhichToReveal) {
+    EditorRig rig(rack());
+    const auto tell = [&](uint32_t message, uint32_t value, std::string unit) {
+        rig.run([&] { rig.control("Page").sendMessage(0, message, value, unit.data()); });
+        rig.tick(20);
+    };
+    tell(AM_Message_ShowLayerByName, 1, "Reverb");
+    EXPECT_EQ(topOf(rig, "C"), 100);
+    tell(AM_Message_SourceInUse, 0, "Reverb");
+    EXPECT_FALSE(rig.control("C").isVisible());
+}
+
 TEST(Rack, MembersAreReorderedByTheirEdgesOrBySelection) {
     EditorRig rig(rack() + property("B", "RackMember", "YES"));
     rig.tick(20);

@@ -2,6 +2,8 @@
 #include "support/EditionPlayer.h"
 #include "support/editor/ControlChecks.h"
 
+#include <numeric>
+
 namespace Steering_test {
 
 using Skin::property;
@@ -92,6 +94,30 @@ TEST(ControlLink, MovesBothAsOneStepOfUndo) {
     }
 }
 
+TEST(ControlLink, ClicksThatAreNotTrackedAreOneStepToo) {
+    EditorRig rig(linkedKnobs() + Skin::control("Button On-Off", "Saw", {250, 100, 40, 20}) +
+                  Skin::parameter("Saw", "Button Value", "LFO:Saw"));
+    const auto values = [&] {
+        return std::array{rig.get("LFO:Freq"), rig.get("Filter:Reso"), rig.get("LFO:Saw")};
+    };
+    const auto expectOneStep = [&](int numChanged, const std::function<void()>& gesture) {
+        const auto before = values();
+        gesture();
+        EXPECT_EQ(std::inner_product(before.begin(), before.end(), values().begin(), 0, std::plus(),
+                                     std::not_equal_to()),
+                  numChanged);
+        rig.run([&] { rig.viewMan().undo(); });
+        EXPECT_EQ(values(), before);
+    };
+    rig.set("LFO:Freq", 20);
+    rig.set("Filter:Reso", 30);
+    rig.tick();
+    expectOneStep(2, [&] { rig.click("Link", AM_Modifier::control); });
+    expectOneStep(2, [&] { rig.doubleClick("Link"); });
+    rig.addToSkin(property("Link", "linkedControl2", "Saw"));
+    expectOneStep(2, [&] { rig.dragBy("Link", {0, -20}); });
+}
+
 TEST(ControlLink, ARunOfKeysIsUndoneForBoth) {
     for (const char* keys : {"++", "10\n20\n", "+30\n"}) {
         SCOPED_TRACE(keys);
@@ -118,6 +144,20 @@ TEST(ControlLink, TypesIntoBothAndLocksBoth) {
     rig.rightClick("Link");
     EXPECT_TRUE(rig.parameter("LFO:Freq").hasFlag(ParamFlag::locked));
     EXPECT_TRUE(rig.parameter("Filter:Reso").hasFlag(ParamFlag::locked));
+}
+
+TEST(ControlLink, ForwardsARightClickAndEndsBothGesturesWithTheEditor) {
+    EditorRig rig(linkedKnobs() + property("Link", "forwardRightClick", "YES"));
+    rig.run([&] { rig.control("Link").setSize({120, 28}); });  // over the right knob
+    rig.user().choose("Lock");
+    rig.rightClick("Right");
+    EXPECT_FALSE(rig.parameter("LFO:Freq").hasFlag(ParamFlag::locked));
+    EXPECT_TRUE(rig.parameter("Filter:Reso").hasFlag(ParamFlag::locked));
+
+    rig.press("Link");
+    rig.takeHostCalls();
+    rig.close();
+    EXPECT_THAT(rig.takeHostCalls(), testing::ElementsAre("end LFO:Freq", "end Filter:Reso"));
 }
 
 TEST(MidiLearnPane, AClickLearnsADoubleClickForgetsAndTabsWorkThroughIt) {

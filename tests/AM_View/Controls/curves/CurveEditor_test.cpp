@@ -1,6 +1,8 @@
 // The curve editor on the gallery's page, worked with the mouse, the keys and its menu.
 #include "AM_View/Controls/curves/AM_UnorderedSplineEditor.h"
+#include "AM_View/Controls/pads/AM_View_RangeSlider.h"
 #include "AM_View/Controls/palette/AM_View_Palette.h"
+#include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/geometry/UnoSpline_Loop.h"
 #include "AM_View/geometry/UnoSpline_Text.h"
 #include "support/TestFolder.h"
@@ -398,13 +400,137 @@ TEST_F(CurveEditor, ADroppedScriptReplacesTheSetInOneUndoStep) {
 }
 
 TEST_F(CurveEditor, TheExportHoldsEachCurveAtItsPosition) {
-    choose("ExportWav", at(0.1f, 0.1f));
+    choose("Export Wavetable", at(0.1f, 0.1f));
     const std::filesystem::directory_iterator files(rig.dataFolder() / "Wavetables/Export");
     WaveRecord record;
     ASSERT_TRUE(files != std::filesystem::directory_iterator() && loadWav(record, files->path()));
     ASSERT_EQ(record.buffer.getFrames(), 101u * 2048);
     for (const auto& [frame, level] : {std::pair{0, -0.5f}, {50, 1.0f}, {100, 0.0f}})
         EXPECT_NEAR(record.buffer.channel(0)[frame * 2048 + 1024], level, 0.01f);
+}
+
+TEST_F(CurveEditor, AnExportThatFailsSaysSo) {
+    std::filesystem::create_directories(rig.dataFolder() / "Wavetables");
+    std::ofstream(rig.dataFolder() / "Wavetables/Export") << "in the way";
+    choose("Export Wavetable", at(0.1f, 0.1f));
+    ASSERT_EQ(rig.user().messages.size(), 1u);
+    EXPECT_EQ(rig.user().messages.front().title, "Wavetable Export failed");
+}
+
+TEST_F(CurveEditor, NoCellOrMenuEntryShowsTheNameOfACode) {
+    const auto runsTogether = testing::ContainsRegex("[a-z][A-Z0-9]");
+    for (const PaletteItem& cell : editor.getItems())
+        EXPECT_THAT(rig.viewMan().getLocale().getString(cell.name), Not(runsTogether));
+    makeEnvelope();
+    use(Guide1);
+    use(EditGuide);
+    use(SelectAll);
+    rig.rightClick(at(1, 1));
+    EXPECT_THAT(rig.user().menuLines(),
+                testing::IsSupersetOf({"Set Loop Start", "Print Curve To Guide", "Select All"}));
+    EXPECT_THAT(rig.user().menuLines(), Each(Not(runsTogether)));
+}
+
+TEST_F(CurveEditor, AMenuCommandOnAnUnselectedPointTakesThatPointAlone) {
+    choose("Flip Vertically", at(0.5f, 0.25f));
+    EXPECT_EQ(stored().Points[2].position.y, 0.75f);
+    EXPECT_EQ(stored().Points[1].position.y, 1.0f);
+    EXPECT_EQ(countSelected(stored()), 0);
+}
+
+TEST_F(CurveEditor, TheLoopsEndAndTheWholeLoopAreDragged) {
+    struct Case {
+        float from, to;
+        vec2 grip;
+        unsigned modifiers;
+        float start, end, lastX;
+    };
+    constexpr unsigned markersOnly = AM_Modifier::control;
+    makeEnvelope();
+    for (const Case& each : {Case{2, 3, {6, -8}, 0, 1, 3, 5},
+                             {2, 3, {6, -8}, markersOnly, 1, 3, 4},
+                             {1.5f, 2, {0, -8}, 0, 1.5f, 2.5f, 4.5f},
+                             {1.5f, 2, {0, -8}, markersOnly, 1.5f, 2.5f, 4}}) {
+        SCOPED_TRACE(testing::Message() << each.from << " with " << each.modifiers);
+        rig.press(at(each.from, 1) + each.grip, each.modifiers);
+        rig.moveTo(at(each.to, 1) + vec2{0, -8});
+        rig.release();
+        EXPECT_NEAR(stored().loopStart, each.start, 0.01f);
+        EXPECT_NEAR(stored().loopEnd, each.end, 0.01f);
+        EXPECT_NEAR(lastX(stored()), each.lastX, 0.01f);
+        rig.undo();
+    }
+}
+
+TEST_F(CurveEditor, TheKeyGStepsThroughTheGuides) {
+    rig.click(at(0.1f, 0.1f));
+    rig.run([&] { rig.viewMan().setKeyControlEnabled(true); });
+    rig.type("gg");
+    rig.drag(at(0.5f, 1), at(0.5f, 0.5f));
+    EXPECT_EQ(stored("Curves:Guide1").Points[1].position.y, 1.0f);
+    EXPECT_EQ(stored("Curves:Guide2").Points[1].position.y, 0.5f);
+    rig.type("G");
+    rig.drag(at(0.25f, 1), at(0.25f, 0.5f));
+    EXPECT_EQ(stored().Points[1].position.y, 0.5f);
+}
+
+TEST_F(CurveEditor, InTheMorphModeTheRightButtonMovesAPointAgainAndAgain) {
+    use(Morph);
+    const vec2 start = at(0.5f, 1) + vec2{0, 195 * 0.75f};
+    rig.moveTo(start);
+    rig.dragBy(start, {0, -39}, AM_Modifier::secondary);
+    rig.dragBy(start - vec2{0, 39}, {0, -39}, AM_Modifier::secondary);
+    EXPECT_EQ(rig.user().numMenus, 0);
+    EXPECT_NEAR(stored().Points[2].position.y, 0.65f, 0.01f);
+}
+
+TEST_F(CurveEditor, ARangeSliderAndTheWheelShareTheZoom) {
+    rig.addToSkin(Skin::control("RangeSlider", "Range", {20, 460, 820, 20}) +
+                  Skin::property("Range", "Vertical", "NO") +
+                  Skin::property("Range", "client", "Editor"));
+    auto& slider = rig.control<AM_View_RangeSlider>("Range");
+    rig.run([&] { slider.setEditMode(false); });
+    rig.wheel(at(0.5f, 0.9f), 1);
+    EXPECT_NEAR(slider.getMin(), 0.125f, 0.001f);
+    EXPECT_NEAR(slider.getMax(), 0.875f, 0.001f);
+
+    rig.dragBy(slider.getMinHandleRect().centre(), {-400, 0});
+    EXPECT_EQ(slider.getMin(), editor.getRangeMin());
+    EXPECT_EQ(at(0, 0).x, editor.getView().area.x);
+    EXPECT_NEAR(at(slider.getMax(), 0).x, editor.getView().area.right(), 0.01f);
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
+TEST_F(CurveEditor, HelpShowsAHintAtTheEdgeFurtherFromTheMouse) {
+    constexpr AM_Rect top{30, 22, 800, 16};
+    constexpr AM_Rect bottom{30, 432, 800, 16};
+    const auto edges = [&] { return std::pair{rig.snapshot(top), rig.snapshot(bottom)}; };
+    const auto [plainTop, plainBottom] = edges();
+    use(Help);
+    rig.moveTo(at(0.9f, 0.9f));
+    EXPECT_TRUE(edges().first == plainTop && edges().second != plainBottom);
+    rig.moveTo(at(0.9f, 0.1f));
+    EXPECT_TRUE(edges().first != plainTop && edges().second == plainBottom);
+    EXPECT_TRUE(rig.isPictureCurrent());
+    show("Hint");
+}
+
+TEST_F(CurveEditor, ShapesAreFlippedBySwitchOrByTheDirectionOfTheDrag) {
+    const auto placedStart = [&](float fromY, float toY) {
+        rig.drag(at(0.01f, fromY), at(0.49f, toY));
+        const float level = stored().getValueAtX(0.05f, true);
+        rig.undo();
+        return level;
+    };
+    use(Shapes);
+    use(Shape01);  // a falling line
+    use(ShapeAutoFlip, 0);
+    EXPECT_NEAR(placedStart(0.1f, 0.9f), 0.9f, 0.01f);
+    use(ShapeFlipY);
+    EXPECT_NEAR(placedStart(0.9f, 0.1f), 0.1f, 0.01f);
+    use(ShapeAutoFlip);
+    EXPECT_NEAR(placedStart(0.9f, 0.1f), 0.9f, 0.01f);
+    EXPECT_NEAR(placedStart(0.1f, 0.9f), 0.1f, 0.01f);
 }
 
 TEST_F(CurveEditor, DamagedRecordsAreSurvived) {
@@ -419,6 +545,37 @@ TEST_F(CurveEditor, DamagedRecordsAreSurvived) {
     rig.tick();
     use(Morph);
     rig.dragBy("Editor", {50, 50});
+}
+
+TEST(CurveEditorSkins, APictureOfTheSkinReplacesAShape) {
+    GalleryRig rig(curveFamily, {.files = {{"Data/Images/Curve_Shape1.svg",
+                                            "<svg width='30' height='30'><path stroke='#fff' "
+                                            "fill='none' d='M5 25 L10 5 L25 25'/></svg>"}}});
+    auto& editor = rig.control<AM_UnorderedSplineEditor>("Editor");
+    rig.tick(12);
+    rig.run([&] {
+        editor.executeTool(static_cast<int>(Shapes), 1);
+        editor.executeTool(static_cast<int>(Shape01), 1);
+        editor.executeTool(static_cast<int>(ShapeAutoFlip), 0);
+    });
+    rig.drag(editor.getView().toView({0.01f, 0.1f}), editor.getView().toView({0.99f, 0.9f}));
+    const Array placed = rig.getRecord<Array>("Curves:Curve1");
+    EXPECT_NEAR(placed.getValueAtX(0.25f, true), 1.0f, 0.01f);
+    EXPECT_NEAR(placed.getValueAtX(0.625f, true), 0.5f, 0.01f);
+}
+
+TEST(CurveEditorSkins, TheEditMenuOffersTheModulesThatHaveCurves) {
+    GalleryRig rig(Skin::control("UnoSplineWave", "Editor", {20, 20, 400, 200}));
+    auto& editor = rig.control<AM_UnorderedSplineEditor>("Editor");
+    rig.user().choose("Curves");
+    rig.run([&] { editor.showEditMenu({}); });
+    rig.tick(2);
+    EXPECT_EQ(editor.getParamInfo(editor.editCurvePort), &rig.parameter("Curves:Curve1"));
+    EXPECT_EQ(editor.getView().curve->numPoints, 5);
+}
+
+TEST(CurveGrids, RowsAreLabelledFromTheTop) {
+    EXPECT_EQ(UNO_Grid_NormalizedAdjustable().horizontalLineLabel(1), "0.75");
 }
 
 TEST(CurveEditorSkins, HostilePropertiesAreSurvived) {

@@ -147,6 +147,40 @@ TEST(DataGraph, TrailsFadeAndThenNothingIsPainted) {
     }
 }
 
+TEST(DataGraph, TheSecondGlowFunctionKeepsItsTrailAsLongAsBlurSays) {
+    GalleryRig rig(largeGraph("Oscilloscope", "Scope") + Skin::property("G", "Glow Function", "1") +
+                   Skin::parameter("G", "Blur", "Dials:Main"));
+    const AM_Rect lowerPart{110, 400, 880, 140};
+    chooseMode(rig, "G", "glow");
+    for (const float persistence : {0.0f, 80.0f}) {
+        rig.set("Dials:Main", persistence);
+        rig.setRecord("Graphs:Scope", levelScope(250));
+        rig.tick(4);
+        const std::vector<AM_Pixel> empty = rig.snapshot(lowerPart);
+        rig.setRecord("Graphs:Scope", levelScope(30));
+        rig.tick(2);
+        rig.setRecord("Graphs:Scope", levelScope(250));
+        rig.tick(4);
+        EXPECT_EQ(rig.snapshot(lowerPart) != empty, persistence > 0);
+    }
+}
+
+TEST(MultiDataGraph, ItsBackgroundIsBlurredByItsParameter) {
+    GalleryRig rig(Skin::control("MultiDataGraph", "Multi", {100, 100, 200, 100}) +
+                       Skin::property("Multi", "graphics", "Half.svg") +
+                       Skin::parameter("Multi", "Blur", "Dials:Main"),
+                   {.files = {{"Data/Images/Half.svg",
+                               "<svg width='200' height='100'><rect width='200' height='100'/>"
+                               "<rect width='100' height='100' fill='#fff'/></svg>"}}});
+    const vec2 besideTheEdge{202, 150};
+    EXPECT_EQ(rig.pixel(besideTheEdge), 0x000000FFu);
+    rig.set("Dials:Main", 100);
+    rig.tick(4);
+    EXPECT_GT(rig.pixel(besideTheEdge), 0x101010FFu);
+    EXPECT_EQ(rig.pixel({150, 150}), 0xFFFFFFFFu);
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
 TEST(DataGraph, WithoutAnUpdateItLooksOnlyEveryThirdTick) {
     GalleryRig rig(GraphData::dataGraph("G", {0, 0, 60, 40}, "Oscilloscope", "Scope") +
                    Skin::parameter("G", "DoUpdate", "Graphs:Update"));

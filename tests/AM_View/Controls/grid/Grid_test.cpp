@@ -2,9 +2,11 @@
 #include "AM_View/Controls/buttons/AM_StateButton.h"
 #include "AM_View/Controls/grid/AM_View_Grid.h"
 #include "Platform/AM_Input.h"
+#include "presets/lists/ModulePresetList.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/PlainPicture.h"
 #include "support/editor/Settling.h"
+#include "support/gallery/GalleryRig.h"
 
 #include <gmock/gmock.h>
 
@@ -208,6 +210,20 @@ protected:
         });
         return found ? *found : throw std::runtime_error("no button " + label);
     }
+    // Saves the equaliser with a boost, and takes that away again.
+    std::filesystem::path saveEqualiserPreset() {
+        std::filesystem::path file;
+        rig.set("VorA:MidG", 12);
+        rig.run([&] {
+            auto& list = dynamic_cast<ModulePresetList&>(*rig.viewInterface().createPresetList(
+                rig.viewInterface().findModuleIndex("VorA")->longName, "VorA",
+                PresetListKind::module, 32));
+            list.saveModulePreset("Boost");
+            file = list.getDisplayedItems().at(0).getPath();
+        });
+        rig.set("VorA:MidG", 0);
+        return file;
+    }
     Names selection() { return rig.control<AM_View_Grid>("Grid").getSelectedModules(); }
 
     EditorRig rig{gridSkin("FreeGrid") + Skin::property("Grid", "ModuleWitdh", "128") +
@@ -268,6 +284,26 @@ TEST_F(TwoLanes, TheSelectorInstallsByClickAndByDrag) {
     rig.wait(300);
     rig.drag(button("Selector", "VorA"), cell(2, 0));
     EXPECT_THAT(picture(rig), ElementsAre(names[0], "-", names[1], "-", "VorA", names[4]));
+}
+
+TEST_F(TwoLanes, AModulesPresetIsDroppedOnItsCellOrChosenInTheSelector) {
+    const GridStructure lanes = structureOf(rig);
+    const std::filesystem::path file = saveEqualiserPreset();
+    store(rig, lanes);  // presets bring the engine's single lane back
+    rig.dropFiles(cell(0, 0), {file});
+    EXPECT_EQ(rig.get("VorA:MidG"), 0);
+    rig.dropFiles(cell(1, 1), {file});
+    EXPECT_EQ(rig.get("VorA:MidG"), 12);
+    EXPECT_TRUE(std::filesystem::exists(file));
+    rig.run([&] { rig.viewMan().undo(); });
+    EXPECT_EQ(rig.get("VorA:MidG"), 0);
+
+    store(rig, lanes);
+    choose("remove", cell(1, 1));
+    rig.click(cell(0, 1));
+    rig.wait(300);
+    choose("Boost", button("Selector", "VorA"));
+    EXPECT_EQ(rig.get("VorA:MidG"), 12);
 }
 
 TEST_F(TwoLanes, AGroupRecallsASelection) {
@@ -334,6 +370,47 @@ TEST_F(TwoLanes, HostileStructuresAndMeasuresHarmNothing) {
     }
     store(rig, sound);
     EXPECT_EQ(picture(rig).front(), names.front());
+}
+
+TEST(Grid, ASecondRackShowsTheModulatorsInUseInItsOwnOrder) {
+    std::string skin = Skin::control("Grid", "Grid", {10, 10, 280, 240}) +
+                       Skin::parameter("Grid", "Grid Structure", "FXGrid:Grid") +
+                       Skin::control("StackedRack", "Rack", {300, 10, 140, 300}) +
+                       Skin::control("StackedRack", "Sources", {450, 10, 140, 300});
+    for (const std::string source : {"Gate", "Velocity", "LFO"})
+        skin += Skin::control("Pane", "Editor " + source, {0, 0, 140, 40}, "Sources");
+    GalleryRig rig(skin + Skin::property("Grid", "clientRack", "Rack") +
+                   Skin::property("Grid", "clientModRack", "Sources"));
+    constexpr float lfo = 5, gate = 8;
+    rig.set("VCA1:Mod1", lfo);
+    rig.set("VCA1:Mod2", gate);
+    rig.click(centreOf(rig, {0, 0}));
+    rig.wait(1000);
+    EXPECT_FALSE(rig.control("Editor Velocity").isVisible());
+    ASSERT_TRUE(rig.control("Editor Gate").isVisible() && rig.control("Editor LFO").isVisible());
+    EXPECT_LT(rig.control("Editor Gate").getBounds().x, rig.control("Editor LFO").getBounds().x);
+}
+
+TEST(Groups, AreKeptInTheirParameter) {
+    GalleryRig rig(Skin::control("Grid", "Grid", {10, 10, 280, 240}) +
+                   Skin::parameter("Grid", "Grid Structure", "FXGrid:Grid") +
+                   Skin::control("Groups", "Groups", {10, 260, 280, 30}) +
+                   Skin::parameter("Groups", "Groups Description", "Dials:Groups") +
+                   Skin::property("Grid", "clientGroups", "Groups"));
+    const auto firstButton = [&]() -> auto& {
+        return dynamic_cast<AM_StateButton::Control&>(
+            *rig.control("Groups-LineFlow").getFirstControl());
+    };
+    for (const char* name : {"Drive", "Space"}) {
+        rig.user().answerDialog("Rename", {{"NameText", name}});
+        rig.user().choose("Rename Group...");
+        rig.rightClick(firstButton());
+    }
+    rig.undo();
+    EXPECT_EQ(firstButton().label, "Drive");
+    rig.close();
+    rig.open();
+    EXPECT_EQ(firstButton().label, "Drive");
 }
 
 TEST(GroupStorage, KeepsWhatFitsAndRefusesDamagedBlocks) {

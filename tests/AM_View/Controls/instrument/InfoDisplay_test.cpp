@@ -149,6 +149,18 @@ TEST(InfoDisplay, ATaskStaysSixSecondsAfterItsEndAndSurvivesHostileReports) {
     EXPECT_EQ(task.use_count(), 1);
 }
 
+TEST(InfoDisplay, ATasksBarTakesTheSkinsColours) {
+    constexpr uint32_t bar = 0xFF8A6BFF, track = 0x39424FFF;
+    EditorRig rig(display() + Skin::slotColour("Info", 3, bar) +
+                  Skin::slotColour("Info", 4, track));
+    settle(rig);
+    std::shared_ptr<AM_DisplayInfo::Progress> task = std::make_shared<Unpacking>();
+    task->setProgress(40);
+    send(rig, AM_Message_InfoProgress, &task);
+    EXPECT_EQ(rig.pixel(vec2{104, 32}), bar);
+    EXPECT_EQ(rig.pixel(vec2{114, 32}), track);
+}
+
 TEST(InfoDisplay, InitIsOneUndoStepAndKeepsTheAuthorsName) {
     EditorRig rig(display());
     ModulePresetList& list = readyList(rig);
@@ -227,6 +239,30 @@ TEST(InfoDisplay, LoadsPresetsFromItsMenuAndFromDrops) {
     rig.dropFiles("Info", {own});
     EXPECT_EQ(rig.get("Filter:Cutoff"), 55);
     EXPECT_EQ(list.getCurrentName(), "Own");
+
+    const auto copy = rig.dataFolder() / "Presets/Vantor-1/Own.qpf";
+    EXPECT_FALSE(std::filesystem::exists(copy));
+    rig.set("Filter:Cutoff", 0);
+    rig.run([&] { list.showFolder(*list.findDomainFolder("Local")); });
+    rig.display().modifiers = AM_Modifier::control;
+    rig.dropFiles("Info", {own});
+    EXPECT_EQ(rig.get("Filter:Cutoff"), 55);
+    EXPECT_TRUE(std::filesystem::exists(copy) && std::filesystem::exists(own));
+}
+
+TEST(InfoDisplay, ANewInstanceOffersTheFactorySoundsByFolder) {
+    const std::string preset = "#AM=Vantor-1\n#Vers=10000\n#cm=main\nCcOp=100\n";
+    EditorRig rig(display(), {.files = {{"Presets/Vantor-1/Basses/Deep.qpf", preset},
+                                        {"Presets/Vantor-1/Pads/Soft/Air.qpf", preset},
+                                        {"Presets/Vantor-1/Empty/Notes.txt", "none"}}});
+    ModulePresetList& list = readyList(rig);
+    rig.user().choose("Pads/Soft/Air");
+    rig.click("Info");
+    EXPECT_THAT(rig.user().menuLines(), IsSupersetOf({"Basses/Deep", "Pads/Soft/Air", "init"}));
+    EXPECT_THAT(rig.user().menuLines(), testing::Each(testing::Not(testing::HasSubstr("Empty"))));
+    EXPECT_EQ(list.getCurrentName(), "Air");
+    rig.click("Info");
+    EXPECT_THAT(rig.user().menuLines(), ElementsAre("Air [x]", "-", "init"));
 }
 
 }  // namespace InfoDisplay_test

@@ -33,15 +33,11 @@ struct KnobRig : EditorRig {
     }
 
     // A control whose port is bound, with further properties.
-    using Properties = std::vector<std::pair<std::string, std::string>>;
+    using Properties = Skin::Pairs;
     static std::string bound(const std::string& type, const std::string& name,
                              const AM_Rect& bounds, const std::string& port,
                              const std::string& parameter, const Properties& properties = {}) {
-        std::string lines =
-            Skin::control(type, name, bounds) + Skin::parameter(name, port, parameter);
-        for (const auto& [property, value] : properties)
-            lines += Skin::property(name, property, value);
-        return lines;
+        return Skin::boundControl(type, name, bounds, {{port, parameter}}, properties);
     }
     static std::string knob(const std::string& parameter, const Properties& properties = {}) {
         return bound("Knob", "Knob", knobBounds, "Knob Value", parameter, properties);

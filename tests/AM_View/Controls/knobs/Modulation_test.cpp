@@ -3,6 +3,7 @@
 #include "AM_View/Controls/modulation/AM_View_ModAssigner.h"
 #include "KnobRig.h"
 #include "support/EditionPlayer.h"
+#include "support/editor/PlainPicture.h"
 
 namespace Modulation_test {
 
@@ -20,8 +21,9 @@ std::string assigner(const std::string& source, float x) {
 
 // Two sources and the knob of the cutoff, at 50, beside an empty matrix.
 struct MatrixRig : KnobRig {
-    explicit MatrixRig(const std::string& lines = {})
-        : KnobRig(assigner("LFO", 10) + assigner("Gate", 100) + knob("Filter:Cutoff") + lines) {
+    explicit MatrixRig(const std::string& lines = {}, RigOptions options = {})
+        : KnobRig(assigner("LFO", 10) + assigner("Gate", 100) + knob("Filter:Cutoff") + lines,
+                  std::move(options)) {
         for (int slot = 1; slot <= 4; ++slot)
             route(slot, 0, -1, 0);
         set("Filter:Cutoff", 50);
@@ -181,6 +183,26 @@ TEST(Modulation, TheBeamLiesOverRaisedPanesAndOutlivesItsTarget) {
     rig.release();
     EXPECT_EQ(rig.get("MM1:Source"), 0);
     EXPECT_TRUE(rig.isPictureCurrent());
+}
+
+TEST(Modulation, AFaderDrawsALineFromItsHandleToWhereItIsTaken) {
+    MatrixRig rig(KnobRig::bound("Slider", "Fader", {200, 50, 20, 200}, "Slider Value",
+                                 "Filter:Reso", {{"direction", "vertical"}}) +
+                      Skin::property("Fader", "graphics", "Handle.svg", 2),
+                  {.files = {plainPicture("Handle.svg", {20, 4}, "#fff")}});
+    const vec2 above{210, 120};
+    const vec2 below{210, 180};
+    rig.set("Filter:Reso", 50);
+    const uint32_t plainAbove = rig.pixel(above);
+    const uint32_t plainBelow = rig.pixel(below);
+    rig.route(1, lfo, rig.indexOf("Filter:Reso"), 0);
+    rig.click("LFO");
+    for (const float depth : {30.0f, -30.0f}) {
+        rig.route(1, lfo, rig.indexOf("Filter:Reso"), depth);
+        rig.tick(12);
+        EXPECT_EQ(rig.pixel(above) != plainAbove, depth > 0);
+        EXPECT_EQ(rig.pixel(below) != plainBelow, depth < 0);
+    }
 }
 
 }  // namespace Modulation_test

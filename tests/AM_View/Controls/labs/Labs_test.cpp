@@ -79,6 +79,17 @@ TEST_F(StackLab, LayersAreAddedMovedHiddenAndReordered) {
     EXPECT_TRUE(rig.isPictureCurrent());
 }
 
+TEST_F(StackLab, TheLowerStripFadesTheSelectedLayer) {
+    choose("New Stack");
+    choose("Add Graphic/Shapes/Red");
+    const vec2 opacityCell{20, 300};
+    rig.dragBy(opacityCell, {0, 50});
+    rig.wheel(opacityCell, 3);
+    EXPECT_EQ(stack().getSelectedElement()->getPropertyDescriptions()[0].getNumber(), 53);
+    EXPECT_NE(rig.pixel("Bench"), redTile);
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
 TEST_F(StackLab, AStackIsReadBackAndShownByOtherControls) {
     choose("New Stack");
     choose("Add Graphic/Shapes/Red");
@@ -153,7 +164,8 @@ TEST(ShapeLab, MakesEditsAndColoursShapes) {
     const AM_View_Property parameter = first->getParameters()[0];
     const double before = parameter.getNumber();
     rig.dragBy({5, 230}, {0, -10});
-    EXPECT_NEAR(parameter.getNumber(), before + 10 * parameter.step, 1e-4);
+    rig.wheel({5, 230}, -3);
+    EXPECT_NEAR(parameter.getNumber(), before + 7 * parameter.step, 1e-4);
 
     choose("Duplicate");
     EXPECT_NE(lab.getShape(), first);
@@ -179,6 +191,9 @@ TEST(CompositeView, StepsZoomsSamplesAndAdjusts) {
     EXPECT_NE(rig.pixel({195, 150}), redTile);
     rig.wheel("View", 4);
     EXPECT_EQ(rig.pixel({195, 150}), redTile);
+
+    rig.doubleClick("View");
+    EXPECT_NE(rig.pixel({195, 150}), redTile);
 
     rig.moveTo({151, 150});
     rig.user().choose("Sample Hex");

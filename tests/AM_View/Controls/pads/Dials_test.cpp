@@ -141,6 +141,13 @@ TEST(EncoderRGB, TurnsWithoutEndAndPulsesOrLatchesItsButton) {
     EXPECT_EQ(rig.get("Dials:Push"), 1);
     rig.click("Encoder");
     EXPECT_EQ(rig.get("Dials:Push"), 0);
+
+    rig.undo();  // not a push, but the turn
+    EXPECT_EQ(rig.get("Dials:Push"), 0);
+    EXPECT_EQ(rig.get("Dials:Turn"), 0);
+    rig.press("Encoder");
+    rig.close();
+    EXPECT_EQ(rig.get("Dials:Push"), 0);
 }
 
 std::filesystem::path makeFile(const std::filesystem::path& file) {

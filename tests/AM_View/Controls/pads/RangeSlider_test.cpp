@@ -73,8 +73,8 @@ TEST(RangeSlider, AClickAboveAVerticalWindowPagesUpAndADoubleClickCentres) {
 
 TEST(RangeSlider, ItsClientsFollowItAndEachOther) {
     RangeRig rig(
-        PadLook::control("RangeSlider", "First", {20, 20, 212, 24}, {}, {{"Vertical", "NO"}}) +
-        PadLook::control("RangeSlider", "Second", {20, 60, 24, 100}, {}));
+        Skin::boundControl("RangeSlider", "First", {20, 20, 212, 24}, {}, {{"Vertical", "NO"}}) +
+        Skin::boundControl("RangeSlider", "Second", {20, 60, 24, 100}, {}));
     Client caller;
     auto other = std::make_unique<Client>();
     rig.slider("First").connectClient(&caller, true);

@@ -1,4 +1,5 @@
 // The pads for the axes of the engine's XY system, and those that move several parameters.
+#include "AM_View/Controls/knobs/AM_XYWizard.h"
 #include "Platform/AM_Input.h"
 #include "support/gallery/GalleryRig.h"
 #include "support/gallery/PadLook.h"
@@ -55,10 +56,10 @@ TEST(MetaRange, IsBoundByTheNumberOfItsSlot) {
 }
 
 TEST(MetaXY, MovesAllItsParametersAndMirrorsEverySecondWithAlt) {
-    GalleryRig rig(PadLook::control("MetaXY", "Pad", {100, 100, 28, 28},
-                                    {{"MetaX Value1", "Pads:Min"},
-                                     {"MetaX Value2", "Pads:Max"},
-                                     {"MetaY Value1", "Pads:Pan"}}));
+    GalleryRig rig(Skin::boundControl("MetaXY", "Pad", {100, 100, 28, 28},
+                                      {{"MetaX Value1", "Pads:Min"},
+                                       {"MetaX Value2", "Pads:Max"},
+                                       {"MetaY Value1", "Pads:Pan"}}));
     const auto window = [&] { return pairOf(rig, "Pads:Min", "Pads:Max"); };
     rig.dragBy("Pad", {-50, -10});
     EXPECT_THAT(window(), ElementsAre(0, 15));
@@ -72,7 +73,8 @@ TEST(MetaXY, MovesAllItsParametersAndMirrorsEverySecondWithAlt) {
     rig.undo();
     EXPECT_THAT(window(), ElementsAre(5, 10));
 
-    rig.addToSkin(PadLook::control("Knob", "Knob", {0, 0, 40, 40}, {{"Knob Value", "Pads:Zoom"}}));
+    rig.addToSkin(
+        Skin::boundControl("Knob", "Knob", {0, 0, 40, 40}, {{"Knob Value", "Pads:Zoom"}}));
     rig.control("Knob").setStateBits(ControlState::selected, true);
     rig.user().choose("Selection 2 X");
     rig.run([&] { rig.control("Pad").showEditMenu({}); });
@@ -149,6 +151,34 @@ TEST(MultiXY, ItsMenuSwitchesHandlesOffAndSendsTheModulesCommands) {
     rig.user().choose("Arrange/In a circle");
     rig.rightClick("Multi");
     EXPECT_EQ(rig.getRecord<uint32_t>("Pads:Command") & 0xFFFF00FF, 0x50002u);
+}
+
+TEST(XYWizard, FillsBothAxesFromTheModulesThatExistAndClearsTheRest) {
+    GalleryRig rig(padFamily);
+    const auto idOf = [&](const char* name) {
+        return static_cast<float>(rig.parameter(name).ParamID);
+    };
+    const auto runWizard = [&](int group) {
+        rig.run([&] {
+            AM_XYWizard(rig.viewMan(), 1).run(AM_XYWizard::getGroups()[group]);
+            rig.viewMan().commitUndoStep();
+        });
+    };
+    rig.set("PCore:MT15", idOf("Filter:Cutoff"));
+    const std::string before = rig.getState();
+    runWizard(1);  // the filters lack its parameters
+    EXPECT_EQ(rig.getState(), before);
+
+    runWizard(0);
+    EXPECT_THAT(pairOf(rig, "PCore:MT11", "PCore:MT12"),
+                ElementsAre(idOf("VCF2:Res"), idOf("VCF4:Res")));
+    EXPECT_EQ(rig.get("PCore:MT21"), idOf("VCF2:Cut"));
+    EXPECT_THAT(pairOf(rig, "PCore:ML11", "PCore:MR11"), ElementsAre(50, -20));
+    EXPECT_THAT(pairOf(rig, "PCore:ML21", "PCore:MR21"), ElementsAre(20, -50));
+    EXPECT_EQ(rig.get("PCore:MT15"), -1);
+    EXPECT_EQ(rig.getText("Orba:XY1L"), "Filters");
+    rig.undo();
+    EXPECT_EQ(rig.getState(), before);
 }
 
 }  // namespace XYPads_test

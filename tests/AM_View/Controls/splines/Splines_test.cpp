@@ -1,6 +1,7 @@
 // The strip of a module's curves, and the spline wave.
 #include "AM_View/Controls/splines/AM_SplineWaveEditor.h"
 #include "AM_View/Controls/splines/AM_View_UnoSplineSelect.h"
+#include "AM_View/geometry/UnoSpline_Text.h"
 #include "support/editor/ControlChecks.h"
 #include "support/gallery/GalleryRig.h"
 
@@ -63,6 +64,33 @@ TEST_F(CurveStrip, TheMenuAddsArrangesAndDeletes) {
     EXPECT_THAT(positions(), ElementsAre(50, 100));
     rig.rightClick(at(50));
     EXPECT_THAT(rig.user().menuLines(), ElementsAre("Distribute Evenly", "Reverse Order"));
+}
+
+TEST_F(CurveStrip, ACurveIsPastedFromTheClipboard) {
+    UnoSpline::Array curve;
+    for (const vec2 place : {vec2{0, 0}, {0.3f, 0.9f}, {0.6f, 0.1f}, {1, 0}})
+        curve.insertPoint({.position = place});
+    rig.setClipboardText(toCurveText(curve, false, 1));
+    choose("Paste From Clipboard", at(50));
+    EXPECT_THAT(positions(), ElementsAre(20, 80, 50));
+    EXPECT_EQ(rig.getRecord<UnoSpline::Array>("Strip:Curve3").Points[2].position,
+              curve.Points[2].position);
+}
+
+TEST_F(CurveStrip, ArrowsChooseTheCurveAndOtherKeysGoToTheEditorBesideIt) {
+    rig.addToSkin(Skin::control("UnoSplineWave", "Editor", {660, 300, 400, 200}) +
+                  Skin::parameter("Editor", "Module Descriptor", "Strip:CurveMD") +
+                  Skin::parameter("Editor", "Curve Positions", "Strip:Pos"));
+    rig.run([&] { rig.control("Editor").setEditMode(false); });
+    rig.click(at(20));
+    rig.key(AM_Key::right, AM_Modifier::control);
+    rig.tick(2);
+    EXPECT_TRUE(rig.getRecord<Table>("Strip:Pos")[1].has(CurvePosition::editSelected));
+
+    rig.run([&] { rig.viewMan().setKeyControlEnabled(true); });
+    EXPECT_TRUE(rig.key('c', AM_Modifier::alt));
+    EXPECT_EQ(rig.clipboardText(),
+              toCurveText(rig.getRecord<UnoSpline::Array>("Strip:Curve2"), true, 1));
 }
 
 TEST_F(CurveStrip, AKeyMovesEachCurveOnce) {

@@ -91,6 +91,20 @@ TEST(MidiAssignMenu, WhatIsLearnedByMenuOrByPaneAppears) {
     }
 }
 
+TEST(MidiAssignMenu, ATableOfThatNameHearsTheEngineWithoutPolling) {
+    MidiRig rig;
+    rig.startEmpty();
+    Page& table = rig.table();
+    table.setName("MidiAssignMenu");
+    rig.run([&] {
+        table.setVisibleForLayer(false);
+        rig.viewMan().midiLearnController(rig.parameter("Filter:Cutoff").ParamID);
+    });
+    rig.turn(74, 64);
+    rig.settle();
+    EXPECT_EQ(table.getNumRows(), 1);
+}
+
 TEST(MidiAssignMenu, ADragReachesTheEngineAtItsEnd) {
     MidiRig rig;
     rig.startEmpty();
@@ -140,7 +154,7 @@ TEST(MidiAssignMenu, MenusChangeModeTypeAndParameter) {
     EXPECT_STREQ(nameController(rig.table().getAssign(0)).text, "1");
     EXPECT_STREQ(nameController(rig.table().getAssign(1)).text, "01+33");
     rig.click(buttonOf(rig.table(), Page::addRowButton));
-    keepPicture(rig, "midi-assignments");
+    showPicture(rig, "midi-assignments");
 }
 
 TEST(MidiAssignMenu, AnEditHitsTheRowThatIsShownWhateverHasChangedMeanwhile) {

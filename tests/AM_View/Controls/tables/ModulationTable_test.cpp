@@ -133,7 +133,7 @@ TEST(ModulationTable, AChainContinuesItsRowsAndIsTurnedByPages) {
     rig.click(buttonOf(top, 0));
     EXPECT_EQ(slave.getAbsoluteRow(1), 5);
     EXPECT_EQ(slave.getNumVisibleRows(), 2);
-    keepPicture(rig, "modulation-chain");
+    showPicture(rig, "modulation-chain");
     rig.click(cellOf(slave, 1, Table::deleteColumn));
     rig.click(cellOf(slave, 0, Table::deleteColumn));
     EXPECT_EQ(rig.get("MM4:SH1"), 0);
@@ -152,6 +152,7 @@ TEST(ModulationTable, TheEditMenuLinksTablesButNeverInARing) {
     edit("Slave", "Master Table/Table");
     edit("Table", "Master Table/Slave");
     edit("Table", "Mod Source/" + source);
+    rig.control("Ask").setStateFlags(true, false);  // only what is saved is offered
     edit("Table", "Attach Pane/Ask");
     EXPECT_EQ(rig.table().getMasterTable(), nullptr);
     EXPECT_THAT(propertyRecords(rig.table("Slave")),

@@ -92,12 +92,19 @@ TEST(PreferencesMenu, TheSkinGroupsRenamesAndHides) {
     PreferencesRig saved(tablePage() + Skin::control("PreferencesMenu", "Prefs", {0, 0, 9, 99}) +
                          propertyRecords(rig.page()));
     EXPECT_THAT(saved.lines(), expected);
+
+    rig.run([&] {
+        AM_ViewControl& original = rig.page();
+        original.clone()->setName("Prefs");
+        original.setName("Original");
+    });
+    EXPECT_THAT(rig.lines(), expected);
 }
 
 TEST(PreferencesMenu, AChoiceReachesTheFileTheEngineAndOtherEditors) {
     PreferencesRig rig;
     PreferencesRig other;
-    keepPicture(rig, "preferences");
+    showPicture(rig, "preferences");
     const std::vector<AM_Pixel> before = other.snapshot();
     rig.choose("HQ Default", "YES");
     EXPECT_THAT(rig.user().menuLines(), ElementsAre("NO [x]", "YES"));
@@ -169,6 +176,8 @@ TEST(PreferencesMenu, ScrollingAndFoldingMoveWhatAClickHits) {
     for (float y = 15; y < 125; y += 10)
         rig.click(vec2{lastCell().centre().x, y});
     EXPECT_EQ(rig.user().numMenus, 1);
+    rig.doubleClick(page.getExpandButtonBounds(page.getGroups().front()).centre());
+    EXPECT_FALSE(page.getGroups().front().isExpanded) << "both clicks count";
     EXPECT_TRUE(rig.isPictureCurrent());
 }
 

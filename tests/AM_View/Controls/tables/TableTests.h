@@ -3,6 +3,7 @@
 
 #include "AM_View/Controls/tables/AM_View_AbstractTableControl.h"
 #include "support/editor/EditorRig.h"
+#include "support/editor/PlainPicture.h"
 
 #include <cstdlib>
 #include <gmock/gmock.h>
@@ -47,9 +48,4 @@ inline std::string propertyRecords(AM_ViewControl& control) {
     std::ostringstream script;
     control.outputProperties(script);
     return script.str() + "\n";
-}
-
-inline void keepPicture(EditorRig& rig, const std::string& name) {
-    if (const char* folder = std::getenv("VANTOR_PICTURES"))
-        rig.writePng(std::filesystem::path(folder) / (name + ".png"));
 }

@@ -57,6 +57,25 @@ TEST(Meter, MarksFollowTheirRecordInTheirOwnColourOrTheOneBefore) {
     EXPECT_EQ(rig.pixel({80, 10}), 0xFF0000FFu);
 }
 
+TEST(Meter, ASurroundRecordHasTwoCellsInEachByte) {
+    constexpr auto numColumns = std::tuple_size_v<decltype(AM_MultiMeterRecord::values)>;
+    GalleryRig rig(Skin::control("Meter", "Meter", {0, 0, 10.0f * numColumns, 20}) +
+                       Skin::property("Meter", "graphics", "Bar.svg", 1) +
+                       Skin::parameter("Meter", "SurroundVU", "Levels:Marks"),
+                   {.files = {{"Data/Images/Bar.svg",
+                               "<svg width='10' height='10'><path id='morph' fill='#0f0' "
+                               "d='M0 0H1V10H0Z M0 0H10V10H0Z'/></svg>"}}});
+    AM_MultiMeterRecord record;
+    record.values.fill(0);
+    record.values[0] = 0xF0;
+    record.values[2] = 0x0F;
+    rig.setRecord("Levels:Marks", record);
+    rig.tick(5);
+    for (const auto& [point, isLit] :
+         {std::pair{vec2{6, 5}, true}, {{6, 15}, false}, {{26, 5}, false}, {{26, 15}, true}})
+        EXPECT_EQ(rig.pixel(point) == lit, isLit) << point.x << " " << point.y;
+}
+
 TEST(Meter, HostileSettingsDoNoHarm) {
     maltreat("Meter", Skin::parameter("It", "Meter Value", "PCore:HashSh") +
                           Skin::parameter("It", "MultiMeter", "PCore:Levels") +

@@ -155,6 +155,34 @@ TEST(SkinEditing, HostileTourMakesSavesLoadsAndDeletesEveryType) {
     }
 }
 
+TEST(SkinEditing, HostileTourOpensTheMenuOfEveryTypeAndClonesIt) {
+    WorkshopRig rig;
+    for (const std::string& entry : listCreatingEntries(rig)) {
+        SCOPED_TRACE(entry);
+        rig.chooseAt({100, 100}, entry);
+        AM_ViewControl& it = *rig.control("Page").getFirstControl();
+        rig.run([&] { it.showEditMenu({110, 110}); });
+        EXPECT_THAT(rig.user().menuLines(), testing::Contains("Rename Control"));
+        AM_ViewControl* copy = nullptr;
+        rig.run([&] { copy = it.clone(nullptr, {150, 0}); });
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(copy->getTypeName(), it.getTypeName());
+        rig.tick(2);
+        rig.run([&] {
+            copy->detach();
+            it.detach();
+        });
+    }
+}
+
+TEST(SkinEditing, ASelectionIsEmbeddedInAPane) {
+    WorkshopRig rig(Skin::control("Knob", "Dial", {40, 40, 48, 48}) +
+                    Skin::control("Pane", "Group", {150, 40, 200, 200}));
+    rig.click("Dial");
+    rig.chooseAt("Group", "Selection/embed to Layer");
+    EXPECT_EQ(rig.control("Dial").getParentControl(), &rig.control("Group"));
+}
+
 TEST(SkinEditing, AHostileRandomDesignerLeavesASkinThatOpens) {
     WorkshopRig rig(Skin::colour("Paint", 0xC02020FF) +
                     Skin::control("Knob", "Dial", {40, 40, 48, 48}) +

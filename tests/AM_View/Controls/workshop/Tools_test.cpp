@@ -1,6 +1,7 @@
 // The GUI editor's floating tools.
 #include "AM_View/Controls/palette/AM_View_Palette.h"
 #include "AM_View/Controls/workshop/AM_Edit_Cursors.h"
+#include "AM_View/Controls/workshop/AM_View_EditMenus.h"
 #include "AM_View/Controls/workshop/AM_View_Hotspot.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
@@ -62,6 +63,31 @@ TEST(Tools, TheInspectorEditsTheSelectedControl) {
     const int numMenus = rig.user().numMenus;
     rig.click(port);
     EXPECT_EQ(rig.user().numMenus, numMenus);
+}
+
+TEST(Tools, TheInspectorBindsAPortToAParameterOfTheChosenModule) {
+    WorkshopRig rig(twoControls);
+    rig.key('i');
+    rig.click("Level");
+    rig.wait(1000);
+    const AM_ViewControl& port = rig.row("*i*CtrlParams", "Slider Value");
+    rig.click(port);
+    const std::string chooser = rig.user().menuLines().at(0);
+    for (const std::string& entry :
+         {chooser.substr(0, chooser.find('/')) + "/Filter", std::string("Cutoff")}) {
+        rig.user().choose(entry);
+        rig.click(port);
+    }
+    EXPECT_EQ(rig.control("Level").getParamInfo(0), &rig.parameter("Filter:Cutoff"));
+}
+
+TEST(Tools, AFieldThatIsBoundToALayerTurnsToIt) {
+    EditorRig rig(Skin::page() + Skin::control("Pane", "Book", {100, 100, 80, 80}) +
+                  Skin::property("Book", "layer", "Second", 1) +
+                  Skin::control("EditMenus", "Field", {10, 10, 80, 20}));
+    rig.run([&] { rig.control<AM_View_EditMenus>("Field").bindLayer(rig.control("Book"), 1); });
+    rig.click("Field");
+    EXPECT_EQ(rig.control("Book").getCurrentLayer(), 1);
 }
 
 TEST(Tools, TheInspectorsListsFold) {
@@ -138,6 +164,42 @@ TEST(Tools, TheColourLabChangesAColourWhereverItIsUsed) {
     EXPECT_TRUE(rig.viewMan().findColour("Copy of Paint"));
 }
 
+TEST(Tools, AGradientsStopsAreDraggedAndSortedAndItIsRenamed) {
+    WorkshopRig rig;
+    rig.key('c');
+    rig.wait(1000);
+    rig.chooseAt("*i*ColourLabView", "New Gradient");
+    AM_Colour& gradient = *rig.viewMan().getCurrentColour();
+    const AM_Rect view = rig.control("*i*ColourLabView").getBounds().inset(8.0f);
+    const auto dragStop = [&](vec2 handle, float location) {
+        rig.moveTo(handle);
+        rig.drag(handle, vec2{handle.x, view.y + location * view.height});
+    };
+    dragStop(view.position(), 0.75f);
+    dragStop(view.position() + view.size(), 0.25f);
+    rig.chooseAt("*i*ColourLabView", "Sort Gradient Elements");
+    EXPECT_NEAR(gradient.getLocation(), 0.25f, 0.01f);
+    EXPECT_EQ(gradient.getElement(1)->getRGBA().toPacked(), 0xFFFFFFFFu);
+    rig.undo();
+    EXPECT_NEAR(gradient.getLocation(), 0.75f, 0.01f);
+
+    for (const char* name : {"Dusk", "white"}) {
+        rig.user().type(name);
+        rig.chooseAt("*i*ColourLabView", std::string("Rename ") + gradient.getName());
+        EXPECT_STREQ(gradient.getName(), "Dusk") << "a name is given once";
+    }
+}
+
+TEST(Tools, AColourViewListensToSliders) {
+    EditorRig rig(Skin::page() + Skin::colour("Paint", 0x000000FF) +
+                  Skin::control("Slider", "Red", {10, 10, 100, 20}) +
+                  Skin::control("ColourView", "View", {10, 50, 40, 40}) +
+                  Skin::property("View", "editColour", "Paint") +
+                  Skin::listener("View", "Red", "Red", "Slider Value"));
+    rig.dragBy("Red", {200, 0});
+    EXPECT_EQ(rig.pixel("View"), 0xFF0000FFu);
+}
+
 TEST(Tools, ASwatchIsDroppedOnARowOfTheInspector) {
     WorkshopRig rig(twoControls);
     rig.key('i');
@@ -175,6 +237,25 @@ TEST(Tools, ACursorGetsItsHotspotFromAClick) {
     rig.click(rig.control("editCursorDetailView").getBounds().position() + vec2{52, 52});
     EXPECT_EQ(AM_Edit_Cursors::findCursor(rig.viewMan(), "A pointer")->getHotspot(),
               (vec2{10, 10}));
+}
+
+TEST(Tools, ACursorIsResizedAndGivenAnotherPicture) {
+    WorkshopRig rig(
+        "GRAPHIC name='Arc' path='1' type='rounded rect'\n"
+        "CURSOR name='A pointer' graphic='eye' hotspot='10, 10'\n");
+    const auto cursor = [&] { return AM_Edit_Cursors::findCursor(rig.viewMan(), "A pointer"); };
+    rig.key('k');
+    rig.chooseAt("editCursorListView", "Show Defined");
+    rig.click(rig.control("editCursorListView").getBounds().position() + vec2{100, 10});
+    rig.wheel("editCursorCustomWidth", 20);
+    EXPECT_EQ(cursor()->getSize().value().x, 40);
+    EXPECT_EQ(cursor()->getHotspot().x, 20);
+
+    const vec2 box = rig.control("editCursorDetailView").getBounds().position() + vec2{52, 52};
+    rig.chooseAt(box, "Reset Size");
+    EXPECT_FALSE(cursor()->getSize());
+    rig.chooseAt(box, "Shapes/Arc");
+    EXPECT_EQ(cursor()->getGraphic(), rig.viewMan().findGraphic("Arc"));
 }
 
 TEST(Tools, TheLabsFollowTheirButtonsAndSliders) {

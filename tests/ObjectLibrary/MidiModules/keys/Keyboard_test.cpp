@@ -30,6 +30,11 @@ TEST(Keyboard, CountsPressesOfEachKey) {
     keyboard.onKeyRelease(60);
     EXPECT_EQ(keyboard.getNumKeysDown(), 0);
     EXPECT_THAT(listener.states, ElementsAre(false, true, true, true, true, false));
+
+    listener.states.clear();
+    keyboard.unsubscribeFromGateStateChanges(&listener);
+    keyboard.onKeyDown(60, 100);
+    EXPECT_THAT(listener.states, testing::IsEmpty());
 }
 
 TEST(Keyboard, AnswersForHeldAndLatchedKeysTogether) {

@@ -1,4 +1,5 @@
 // Whole instruments, played and heard.
+#include "AudioModulesFrame/formats/AM_TuningFile.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "Projects/Vantor/editions/BuiltInPresets.h"
 #include "support/EditionPlayer.h"
@@ -44,6 +45,32 @@ TEST(EditionSound, PlaysAPhrase) {
             EXPECT_LT(Measure::peak(cut(*sound, 3.8, 4.0)), 1e-4);
         }
     }
+}
+
+TEST(EditionSound, FollowsATuningFile) {
+    const TuningTable table = parseTuningText("[Tuning]\nnote 69=6750\n");
+    for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {
+        EditionPlayer player(edition);
+        player.engine.setStateInfo("#cm=MIX\nOscB=0\n#cm=Tune\nMTunS=1\n", LoadMode::preset);
+        player.engine.setParameterValueComplex(player.engine.getParameterIndex("Tune", "MTunT"),
+                                               &table, sizeof(table));
+        player.play({{0.1, 1.0, 69}});
+        player.render(1.0);
+        const double pitch = findPitch(cut(player.outputs[0], 0.3, 1.0));
+        EXPECT_NEAR(Measure::cents(pitch, 440.0), -150.0, 12.0);
+    }
+}
+
+// The bias magnetises the tape also without a signal, and its grain makes a noise of that.
+TEST(EditionSound, OnlyTheTapeIsHeardInThePausesOfVantor5) {
+    const auto hearPause = [](bool mutesHiss) {
+        EditionPlayer player(Edition::vantor5);
+        player.set("Zavuve", "hssmute", mutesHiss);
+        player.render(1.0);
+        return Measure::toDecibels(Measure::rms(cut(player.outputs[0], 0.5, 1.0)));
+    };
+    EXPECT_NEAR(hearPause(false), -71.0, 4.0);
+    EXPECT_LT(hearPause(true), -100.0);
 }
 
 // The oscillators' offset must not reach the output while the filter settles.

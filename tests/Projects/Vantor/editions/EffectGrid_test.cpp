@@ -7,6 +7,7 @@
 #include "Projects/Vantor/effects/Vantor_Conditioner.h"
 #include "Projects/Vantor/effects/Vantor_EQ.h"
 #include "Projects/Vantor/effects/Vantor_Wavefolder.h"
+#include "support/EffectOrder.h"
 #include "support/EffectPlayer.h"
 #include "support/ModuleInstance.h"
 
@@ -34,16 +35,7 @@ protected:
         instance.set("Zavuve", "mnoise", -100);
     }
 
-    void arrange(std::initializer_list<const char*> modules) {
-        GridStructure structure;
-        uint32_t row = 0;
-        for (const char* name : modules) {
-            structure.cells[row][0].setName(name);
-            structure.cells[row++][0].flags = AM_Grid_Active;
-        }
-        instance.setParameterValueComplex(instance.getParameterIndex("FXGrid", "Grid"), &structure,
-                                          sizeof(structure));
-    }
+    void arrange(std::initializer_list<const char*> modules) { arrangeEffects(instance, modules); }
     // How rough a low sine becomes that goes on from call to call.
     double play(double seconds) {
         std::vector<float> signal(static_cast<size_t>(seconds * ModuleInstance::sampleRate));

@@ -1,0 +1,14 @@
+# Sourced by ./play and ./install: where the user's data folder is, and how one is filled.
+
+# All formats find the data folder through one setting. It stays where it is, with your own presets
+# and settings in it, if you have moved it.
+setting=${XDG_CONFIG_HOME:-$HOME/.config}/Tolvane/Vantor-1/DataPath
+data=$(cat "$setting" 2>/dev/null || true)
+[ -d "$data" ] || data=${XDG_DATA_HOME:-$HOME/.local/share}/Tolvane/Vantor-1.data
+
+# fillDataFolder FOLDER: gives it what ships, with the guide for the help menu.
+fillDataFolder() {
+    cmake -DSOURCE="$root/data/Vantor-1.data" -DMADE="$root/build/made-data" -DDESTINATION="$1" \
+        -P cmake/CopyDataFolder.cmake
+    cp -r docs/guide.md docs/skins.md docs/pictures "$1/Documentation"
+}

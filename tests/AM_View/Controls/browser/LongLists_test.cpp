@@ -1,0 +1,113 @@
+// Lists that are made on a thread. No tick falls between the start of a listing and what a case
+// does meanwhile, so it doesn't matter how quick that thread is.
+#include "AM_View/Controls/browser/BrowserTest.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
+
+namespace LongLists_test {
+
+class LongLists : public BrowserTest {
+protected:
+    static constexpr std::size_t count = 2500;
+
+    void SetUp() override {
+        for (std::size_t number = 1; number <= count; ++number)
+            writeText(many(number), "#AM=Vantor-1\n#Vers=10000\n#cm=main\nCcOp=100\n");
+        browse();
+    }
+    Path many(std::size_t number) {
+        return path("User/Many/Sound " + std::to_string(number) + ".qpf");
+    }
+    void tickUntilListed() {
+        ASSERT_TRUE(list().isListing());
+        ASSERT_TRUE(rig.waitUntil([&] { return !list().isListing(); }));
+    }
+    PresetListItem::Data selectedRecord() { return list().getSelectedItems().at(0)->data(); }
+    bool showsRow(std::string_view name) { return selector().getBounds().contains(row(name)); }
+};
+
+TEST_F(LongLists, ComeWholeOnALaterTickUnlessAnotherFolderIsShownMeanwhile) {
+    load("User/Many/Sound 500.qpf");
+    EXPECT_EQ(std::tuple(shown(), rows().size()), std::tuple("/User/Many", 0));
+    tickUntilListed();
+    EXPECT_EQ(rows(), in("User/Many"));
+    EXPECT_EQ(selected(), Texts{"Sound 500"});
+    EXPECT_TRUE(showsRow("Sound 500"));
+    EXPECT_TRUE(rig.isPictureCurrent());
+
+    for (const char* place : {"Author/[no Author]", "User/Many", "Tags/[no Tags]", "Local/Bass"})
+        show(place);
+    EXPECT_FALSE(list().isListing());
+    EXPECT_EQ(rows(), (Texts{"Deep", "Wire"}));
+
+    rig.click("_SearchButton");
+    list().awaitRows();
+    EXPECT_EQ(rows().size(), count + 4);
+    searchFor("wire");
+    list().awaitRows();
+    EXPECT_EQ(rows(), Texts{"Wire"});
+
+    show("User/Many");
+    rig.close();
+}
+
+TEST_F(LongLists, ARefreshKeepsRowsAndSelectionUntilTheNewOnesAreThere) {
+    show("User/Many");
+    list().selectAll();
+    tickUntilListed();
+    rig.wheel(selector(), -7);
+    list().addPathsToFavourite({many(1)}, AM_Presets::junkMark);
+    list().addPathsToFavourite({many(3)}, 2);
+    EXPECT_EQ(std::tuple(rows().size(), list().countSelected()), std::tuple(count, count));
+    list().deselectItem(*list().findDisplayedItem(many(2)), true);
+    tickUntilListed();
+    EXPECT_EQ(rows().at(1), "Sound 3=2");
+    EXPECT_EQ(std::tuple(selected().front(), list().countSelected()),
+              std::tuple("Sound 3", count - 2));
+    EXPECT_EQ(selector().getFirstVisible(), 7);
+}
+
+TEST_F(LongLists, WhoeverNeedsTheRowsGetsTheNewOnes) {
+    load("User/Many/Sound 1.qpf");
+    list().selectNextPreset();
+    EXPECT_EQ(list().getCurrentName(), "Sound 2");
+    list().addPathsToFavourite({many(3)}, AM_Presets::junkMark);
+    list().selectNextPreset();
+    EXPECT_EQ(list().getCurrentName(), "Sound 4");
+    load("User/Mine.qpf");
+    list().selectNextPreset();
+    EXPECT_EQ(list().getCurrentName(), "Sound 1");
+
+    const vec2 seen = row("Sound 6");
+    list().addPathsToFavourite({many(5)}, AM_Presets::junkMark);
+    rig.click(seen);
+    EXPECT_EQ(list().getCurrentName(), "Sound 6");
+
+    ASSERT_TRUE(list().renamePreset(selectedRecord(), "Zenith"));
+    tickUntilListed();
+    EXPECT_EQ(selected(), Texts{"Zenith"});
+    EXPECT_TRUE(showsRow("Zenith"));
+
+    list().duplicatePreset({selectedRecord()});
+    tickUntilListed();
+    EXPECT_EQ(std::tuple(list().getCurrentName(), selected()),
+              std::tuple("Zenith 2", Texts{"Zenith 2"}));
+
+    ASSERT_TRUE(list().savePatch("Apex", {}));
+    tickUntilListed();
+    EXPECT_EQ(selected(), Texts{"Apex"});
+    EXPECT_TRUE(showsRow("Apex"));
+}
+
+TEST_F(LongLists, AProjectFindsItsPresetAmongThem) {
+    show("Author/[no Author]");
+    load("User/Many/Sound 9.qpf");
+    const std::string project = rig.player().engine.getStateInfo();
+    load("Local/Bass/Deep.qpf");
+    rig.close();
+    rig.player().engine.setStateInfo(project, LoadMode::fullState);
+    open();
+    list().awaitRows();
+    EXPECT_EQ(std::tuple(shown(), selected()), std::tuple("/Author/[no Author]", Texts{"Sound 9"}));
+}
+
+}  // namespace LongLists_test

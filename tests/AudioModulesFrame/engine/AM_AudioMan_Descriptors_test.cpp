@@ -1,0 +1,103 @@
+// What a product may change about its parameters, and how they are found and set afterwards.
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
+#include "support/TraceText.h"
+
+#include <functional>
+#include <gtest/gtest.h>
+
+namespace AM_AudioMan_Descriptors_test {
+
+using namespace ParamFlag;
+
+constexpr ParamInfo amplifierParameters[] = {
+    {"Gain", "Gain", ParamKind::continuous, -12, 12, 3, knob},
+    {"On", "Power", ParamKind::integer, 0, 1, 1, automatable | midiLearn, offOnNames},
+};
+
+class Amplifier : public AM_AudioObject {
+public:
+    explicit Amplifier(AM_AudioMan* owner) : AM_AudioObject(owner, "Amp: Amplifier") {
+        setParameterTable(amplifierParameters);
+    }
+};
+
+using Edit = std::function<void(AM_AudioMan&)>;
+
+class Product : public AM_AudioMan {
+public:
+    explicit Product(Edit edit = [](AM_AudioMan&) {}) : edit_(std::move(edit)) { engage(); }
+    void createModules() override { addModule(new Amplifier(this)); }
+    void setupParameters() override { edit_(*this); }
+
+    const ParamInfo& gain() const { return *findParameter("Amp", "Gain"); }
+    const ParamInfo& power() const { return *findParameter("Amp", "On"); }
+    float get(const ParamInfo& info) const {
+        return getParameterValue(static_cast<int>(info.ParamID), false);
+    }
+
+private:
+    Edit edit_;
+};
+
+TEST(Descriptors, editsDecideWhoSeesAParameter) {
+    const struct {
+        Edit edit;
+        uint32_t flags;
+    } cases[] = {
+        {[](auto& p) { p.hideParameter("Amp", "Gain"); }, hidden | noMidiLearn},
+        {[](auto& p) { p.hideParameterFromMIDILearn("Amp", "Gain"); }, automatable | noMidiLearn},
+        {[](auto& p) { p.makeParameterPresetOnly("Amp", "Gain"); }, presetOnly | noMidiLearn},
+        {[](auto& p) { p.makeParameterInternal("Amp", "Gain", true); }, internal | midiLearn},
+        {[](auto& p) { p.makeParameterInternal("Amp", "Gain"); }, hidden | automatable | midiLearn},
+        {[](auto& p) { p.makeModuleParametersInternal("Amp"); }, hidden},
+        {[](auto& p) { p.makeModuleParametersInternal("Nobody"); }, automatable | midiLearn},
+    };
+    for (const auto& [edit, flags] : cases) {
+        const Product product(edit);
+        EXPECT_EQ(product.gain().flags & ~(fractional | smoothed), flags);
+        EXPECT_EQ(product.gain().publishedIndex >= 0, (flags & automatable) != 0) << flags;
+    }
+}
+
+TEST(Descriptors, hostsGetTheEditedRangeOrderAndModulation) {
+    TraceText trace;
+    Product product([](AM_AudioMan& p) {
+        p.setParameterRange("Amp", "Gain", -6, 6);
+        p.increaseMaxValue("Amp", "Gain", 4);
+        p.setParameterHostOrder("Amp", "Gain", 2000);
+        p.setParameterHostOrder("Amp", "Loss", 1);
+    });
+    EXPECT_NE(trace.take().find("Couldn't find parameter Loss on module Amp."), std::string::npos);
+    EXPECT_GT(product.gain().publishedIndex, product.power().publishedIndex);
+    EXPECT_EQ(product.get(product.gain()), 3.0f) << "the default stays";
+    product.setParameterValueNormalized(product.gain().publishedIndex, 0.75f, true);
+    EXPECT_EQ(product.get(product.gain()), 6.0f);
+
+    product.setupParameterFlags(false);
+    EXPECT_EQ(product.gain().hostFlags, ParamHostFlag::modulatable);
+    product.hideParameterFromHostModulation("Amp", "Gain");
+    EXPECT_EQ(product.gain().hostFlags, 0u);
+}
+
+TEST(Descriptors, areFoundByTheirPlaceInTheModule) {
+    const Product product;
+    const ModuleInfo* const module = product.findModuleInfoByName("Amplifier");
+    ASSERT_NE(module, nullptr);
+    const auto number = static_cast<int>(module->moduleID);
+    const int power = product.findParameterIndex(number, 1);
+    EXPECT_EQ(power, product.getParameterIndex("Amp", "On"));
+    EXPECT_STREQ(product.getDisplayValueString(power, 0).value, "On");
+    EXPECT_EQ(product.findParameterIndex(number, 2), -1);
+    EXPECT_EQ(product.findModuleInfoByName("Amp"), nullptr);
+}
+
+TEST(Descriptors, theHostsBypassMovesTheParameterThatTheProductNames) {
+    Product product([](AM_AudioMan& p) { p.setBypassParameter(p.getParameterIndex("Amp", "On")); });
+    product.setHostBypass(true);
+    EXPECT_EQ(product.get(product.power()), 0.0f);
+    product.setHostBypass(false);
+    EXPECT_EQ(product.get(product.power()), 1.0f);
+}
+
+}  // namespace AM_AudioMan_Descriptors_test
