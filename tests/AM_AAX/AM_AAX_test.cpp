@@ -291,4 +291,13 @@ TEST_F(Aax, DamagedChunksAndCustomDataChangeNothing) {
     EXPECT_EQ(host.saveChunk(), chunk);
 }
 
+// For the thread sanitizer, above all.
+TEST_F(Aax, GivesTheTextsOfValuesWhileAnotherThreadLoads) {
+    const std::string state = host.saveState();
+    const std::jthread loader([&] { EXPECT_TRUE(host.loadState(state)); });
+    AAX_SParameterInfo info;
+    for (int32_t index = 0; effect.GetParameterInfo(index, info) == AAX_SUCCESS; ++index)
+        EXPECT_NE(textOf(info.id), "") << info.name;
+}
+
 }  // namespace AM_AAX_test

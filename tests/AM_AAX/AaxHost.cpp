@@ -1,5 +1,7 @@
 #include "AM_AAX/AaxHost.h"
 
+#include "hosts/AudioCall.h"
+
 #include <cmath>
 #include <cstring>
 #include <stdexcept>
@@ -114,6 +116,7 @@ const std::vector<std::vector<float>>& AaxInstance::process(uint32_t frames) {
     }
     midiOut_.packets.clear();
     const AAX_Context context = context_.data();
+    const AudioCall audioCall(AudioCall::plugin);
     component_.process(&context, &context + 1);
     midiIn_.packets.clear();
     if (transport_.isPlaying)

@@ -39,7 +39,8 @@ struct AaxNode final : AAX_IMIDINode, AAX_ITransport {
     double quarters = 0.0;
 };
 
-// One instance as a host holds it. One thread plays both its main thread and its audio thread.
+// One instance as a host holds it. One thread can play both its main thread and its audio thread;
+// or a second one sends events and calls `process`.
 class AaxInstance final : private AAX_IController,
                           public AAX_IViewContainer,
                           public AAX_IEffectAccess {

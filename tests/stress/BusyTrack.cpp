@@ -2,8 +2,9 @@
 #include "stress/BusyTrack.h"
 
 #include "Platform/x11/X11Server.h"
-#include "support/EditionInstance.h"
 #include "support/ShippedData.h"
+#include "support/TestFiles.h"
+#include "support/TestFolder.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -22,6 +23,14 @@ std::vector<std::string> readFactorySounds(const std::string& edition) {
             texts.insert(readText(entry.path()));
     }
     return {texts.begin(), texts.end()};
+}
+
+// No host can automate it.
+std::string withMultiCore(std::string state) {
+    constexpr std::string_view off = "MCAct=0";
+    if (const size_t place = state.find(off); place != state.npos)
+        state.replace(place, off.size(), "MCAct=1");
+    return state;
 }
 
 }  // namespace
@@ -65,7 +74,9 @@ void BusyTrack::disturb() {
     if (deed < 3) {
         handleState([this] { savedState_ = plugin_->saveState(); });
     } else if (deed < 8) {
-        const std::string state = deed < 6 ? savedState_ : dice_.pick(factorySounds_);
+        std::string state = deed < 6 ? savedState_ : dice_.pick(factorySounds_);
+        if (dice_.oneIn(3))
+            state = withMultiCore(state);
         handleState([this, state] { EXPECT_TRUE(plugin_->loadState(state)) << state; });
         ++tally_.loads;
     } else if (deed < 9) {
@@ -129,7 +140,7 @@ void BusyTrack::sendEvents(Dice& dice, int frames) {
     };
     using enum HostedPlugin::MidiStatus;
     constexpr Message messages[] = {{noteOn, 8},         {noteOff, 2},         {keyPressure, 30},
-                                    {controlChange, 10}, {programChange, 999}, {pressureChange, 30},
+                                    {controlChange, 10}, {programChange, 200}, {pressureChange, 30},
                                     {bendChange, 30}};
     constexpr int numValues = 128, numChannels = 16, numUsualKeys = 16, keyDistance = 5;
     const int time = dice.below(frames);

@@ -1,6 +1,7 @@
-// The small hosts of the three formats, and what differs between them.
+// The small hosts of the formats, and what differs between them.
 #include "stress/HostedPlugin.h"
 
+#include "AM_AAX/AaxHost.h"
 #include "AM_VST3/AM_VST3_ParameterIds.h"
 #include "AM_VST3/Vst3Host.h"
 #include "hosts/AudioCall.h"
@@ -24,7 +25,7 @@ std::shared_ptr<Library> shareLibrary(const std::string& file) {
     return library;
 }
 
-// What the small hosts do alike.
+// What most of the small hosts do alike.
 template <class Instance>
 class PluginIn : public HostedPlugin {
 public:
@@ -33,8 +34,18 @@ public:
     void idle() override { host_->idle(); }
     EditorNews& editorNews() override { return host_->editorNews(); }
     std::string saveState() override { return host_->saveState(); }
+    bool loadState(const std::string& state) override { return host_->loadState(state); }
+    void midi(int time, uint8_t status, uint8_t first, uint8_t second) override {
+        if constexpr (requires { host_->midi(time, status, first, second); })
+            host_->midi(time, status, first, second);
+    }
     void setTransport(bool isPlaying, double tempo) override {
-        host_->setTransport(isPlaying, tempo);
+        if constexpr (std::is_same_v<Instance, AaxInstance>) {
+            host_->transport().isPlaying = isPlaying;
+            host_->transport().tempo = tempo;
+        } else {
+            host_->setTransport(isPlaying, tempo);
+        }
     }
     const Channels& process(int frames) override { return host_->process(frames); }
 
@@ -45,10 +56,10 @@ protected:
 
 class PluginInClap : public PluginIn<ClapInstance> {
 public:
-    PluginInClap(const std::string& file, const std::string& edition) {
+    PluginInClap(const std::string& file, const std::string& edition, bool withThreadPool) {
         const auto library = shareLibrary<ClapLibrary>(file);
         library_ = library;
-        host_ = library->create("com.Tolvane." + edition);
+        host_ = library->create("com.Tolvane." + edition, withThreadPool);
         parameters_ = host_->parameters();
     }
 
@@ -60,7 +71,6 @@ public:
         host_->valueText(id, host_->parameterValue(id));
     }
     bool takesStatesOnAnyThread() const override { return false; }
-    bool loadState(const std::string& state) override { return host_->loadState(state); }
     // Odd keys travel as the format's own notes, and their pressure modulates a parameter.
     void midi(int time, uint8_t status, uint8_t first, uint8_t second) override {
         const int channel = status & channelBits;
@@ -151,10 +161,6 @@ public:
     void readParameter(size_t number) override {
         host_->text(Vst2::GetParameterDisplay, indexOf(number));
     }
-    bool loadState(const std::string& state) override { return host_->loadState(state); }
-    void midi(int time, uint8_t status, uint8_t first, uint8_t second) override {
-        host_->midi(time, status, first, second);
-    }
     void automate(int, size_t number, double share) override {
         Vst2::Effect* const effect = host_->effect();
         const AudioCall audioCall(AudioCall::plugin);
@@ -167,6 +173,34 @@ private:
     }
 };
 
+class PluginInAax : public PluginIn<AaxInstance> {
+public:
+    PluginInAax(const std::string& file, const std::string& edition) {
+        const auto library = shareLibrary<AaxLibrary>(file);
+        library_ = library;
+        host_ = std::make_unique<AaxInstance>(*library, edition);
+        AAX_SParameterInfo info;
+        while (host_->effect().GetParameterInfo(static_cast<int>(ids_.size()), info) == AAX_SUCCESS)
+            ids_.emplace_back(info.id);
+    }
+
+    void reactivate(double sampleRate, int maximumFrames) override {
+        host_->activate(sampleRate, maximumFrames);
+    }
+    void readParameter(size_t number) override {
+        char text[32];
+        host_->effect().GetParameterValueString(ids_[number % ids_.size()].c_str(), text,
+                                                sizeof(text));
+    }
+    void automate(int, size_t number, double share) override {
+        const AudioCall audioCall(AudioCall::plugin);
+        host_->automate(ids_[number % ids_.size()], share);
+    }
+
+private:
+    std::vector<std::string> ids_;
+};
+
 }  // namespace
 
 std::unique_ptr<HostedPlugin> HostedPlugin::create(Format format, const std::string& edition,
@@ -174,8 +208,10 @@ std::unique_ptr<HostedPlugin> HostedPlugin::create(Format format, const std::str
     // In VST 2 the file's name chooses the edition; the other formats choose within the library.
     const auto file = folder / ((format == Format::vst2 ? edition : "Vantor-1") + ".so");
     std::filesystem::copy_file(VANTOR_CLAP, file, std::filesystem::copy_options::skip_existing);
-    if (format == Format::clap)
-        return std::make_unique<PluginInClap>(file, edition);
+    if (format == Format::clap || format == Format::clapWithThreadPool)
+        return std::make_unique<PluginInClap>(file, edition, format != Format::clap);
+    if (format == Format::aax)
+        return std::make_unique<PluginInAax>(file, edition);
     if (format == Format::vst3)
         return std::make_unique<PluginInVst3>(file, edition);
     return std::make_unique<PluginInVst2>(file);

@@ -9,7 +9,7 @@
 
 class HostedPlugin {
 public:
-    enum class Format { clap, vst3, vst2 };
+    enum class Format { clap, clapWithThreadPool, vst3, vst2, aax };
     enum MidiStatus : uint8_t {
         noteOff = 0x80,
         noteOn = 0x90,

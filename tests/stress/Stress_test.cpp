@@ -3,9 +3,9 @@
 #include "Platform/XdgFolders.h"
 #include "stress/Confinement.h"
 #include "stress/ScreenUser.h"
-#include "support/EditionInstance.h"
 #include "support/RealTimeWatch.h"
 #include "support/ShippedData.h"
+#include "support/TestFiles.h"
 #include "support/TestFolder.h"
 
 #include <execinfo.h>
@@ -24,11 +24,19 @@ struct Setting {
     Format format;
     size_t skin;
 };
-// The first three, which a short run plays, have every format and every skin.
-constexpr Setting settings[] = {{Format::clap, 0}, {Format::vst3, 1}, {Format::vst2, 2},
-                                {Format::clap, 1}, {Format::vst3, 0}, {Format::vst2, 1},
-                                {Format::vst2, 0}, {Format::vst2, 2}};
-constexpr int fewestProjects = 3;
+// The first four, which a short run plays, have every format and every skin.
+constexpr Setting settings[] = {{Format::clap, 0},
+                                {Format::vst3, 1},
+                                {Format::vst2, 2},
+                                {Format::aax, 0},
+                                {Format::clapWithThreadPool, 1},
+                                {Format::vst3, 0},
+                                {Format::vst2, 1},
+                                {Format::clap, 1},
+                                {Format::vst2, 2},
+                                {Format::aax, 1},
+                                {Format::vst2, 0}};
+constexpr int fewestProjects = 4;
 constexpr int secondsUntilHung = 300;
 constexpr vec2 windowCorners[] = {{0, 0}, {1240, 0}};
 
@@ -44,7 +52,7 @@ public:
           tally_(hostTally),
           user_(
               dice_.split(), [this] { runHost(); }, userTally) {
-        copyShipped({}, folder_ / "Vantor-1.data");  // also what the user has deleted
+        install();
         setTrack(0, skins[setting.skin]);
         setTrack(1, skins[setting.skin]);
     }
@@ -60,6 +68,17 @@ public:
     }
 
 private:
+    // Also brings back what the user has deleted.
+    void install() const {
+        const fs::path data = folder_ / "Vantor-1.data";
+        copyShipped({}, data);
+        for (const SkinMap& skin : skins_) {
+            const fs::path presets = data / "Presets" / skin.edition;
+            fs::copy(presets / "Leads", presets / "MIDI Programs",
+                     fs::copy_options::recursive | fs::copy_options::skip_existing);
+        }
+    }
+
     void setTrack(size_t place, const SkinMap& skin) {
         tracks_[place].reset();
         tracks_[place].emplace(format_, skin, folder_, windowCorners[place], dice_.split(), tally_);

@@ -83,6 +83,7 @@ ClapInstance::~ClapInstance() {
 }
 
 bool ClapInstance::runPool(uint32_t numTasks) {
+    const AudioCall callBack(AudioCall::host);
     const auto* const tasks = extension<Clap::ThreadPoolExtension>(Clap::threadPoolId);
     std::vector<std::thread> threads;
     for (uint32_t task = 0; task < numTasks; ++task) {

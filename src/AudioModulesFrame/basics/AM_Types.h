@@ -236,7 +236,14 @@ struct ParamInfo {
     bool isStoredAsInteger() const {
         return kind == ParamKind::integer || kind == ParamKind::target;
     }
-    bool hasFlag(uint32_t flag) const { return (flags & flag) != 0; }
+    // Any thread: hosts ask for texts while the main thread locks a parameter or reads a preset.
+    bool hasFlag(uint32_t flag) const {
+        return (__atomic_load_n(&flags, __ATOMIC_RELAXED) & flag) != 0;
+    }
+    // Main thread; the only way to change a flag once hosts know the parameter.
+    void setFlag(uint32_t flag, bool isSet) {
+        __atomic_store_n(&flags, isSet ? flags | flag : flags & ~flag, __ATOMIC_RELAXED);
+    }
     // What hosts show is kept with the sound, though editors hide it: a project would lose it.
     bool isInPresets() const {
         return !hasFlag(ParamFlag::hidden) || hasFlag(ParamFlag::automatable);

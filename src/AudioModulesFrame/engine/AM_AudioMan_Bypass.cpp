@@ -43,7 +43,7 @@ void AM_AudioMan::bypassThroughSampleDelays() {
         sampleDelay* const delay = sampleDelays_[numPassed].get();
         if (!input || !output || !delay)
             break;
-        delay->set(static_cast<int>(description_.latency));
+        delay->set(static_cast<int>(std::atomic_ref(description_.latency).load()));
         for (int32_t i = 0; i < numSamples; ++i) {
             delay->write(input[i]);
             output[i] = delay->tap(delay->length());

@@ -122,17 +122,18 @@ void AM_AudioMan::setLatency(uint32_t samples) {
     updateLatency();
 }
 
+// The audio thread reads the description's latency too.
 void AM_AudioMan::updateLatency() {
     const uint32_t latency =
         moduleLatency_ + (getOverride(AM_Override_BaseLatency) ? AM_HostStream::latency : 0);
-    if (std::exchange(description_.latency, latency) != latency)
+    if (std::atomic_ref(description_.latency).exchange(latency) != latency)
         latencyPending_ = true;
 }
 
 void AM_AudioMan::reportLatency() {
     if (latencyPending_.exchange(false))
         sendHostNotification(AM_HostNotification::latencyChanged,
-                             static_cast<int32_t>(description_.latency));
+                             static_cast<int32_t>(std::atomic_ref(description_.latency).load()));
 }
 
 void AM_AudioMan::reportLatencyIfDue() {

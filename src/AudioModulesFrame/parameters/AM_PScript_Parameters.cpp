@@ -82,7 +82,7 @@ void ScriptParameters::write(const ParamInfo& info, float value, uint32_t refuse
     const auto index = static_cast<int32_t>(info.ParamID);
     AM_STD::trace("setting Parameter %d (%s) to %.2f\n", index, info.longName, value);
     // Or the end of the preset would put the default back.
-    paraMan_.getTable()[index].flags &= ~ParamFlag::unnamed;
+    paraMan_.getTable()[index].setFlag(ParamFlag::unnamed, false);
     paraMan_.setParam(index, value, true);
     written_.insert(index);
 }

@@ -57,7 +57,7 @@ void AM_ParaMan::lockParameter(const char* number, bool locks) {
     if (index < 0 || static_cast<size_t>(index) >= table_.size())
         return;
     ParamInfo& info = table_[index];
-    info.flags = locks ? info.flags | ParamFlag::locked : info.flags & ~ParamFlag::locked;
+    info.setFlag(ParamFlag::locked, locks);
     AM_STD::trace(locks ? "locked %s" : "unlocked %s", info.longName);
 }
 

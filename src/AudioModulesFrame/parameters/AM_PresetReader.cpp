@@ -162,13 +162,13 @@ void PresetReader::tagFeatures() {
 void PresetReader::markUnnamed() {
     for (ParamInfo& info : manager_.getTable()) {
         if (selected_ == 0 || isWithinModule(*manager_.getModuleOf(info), selected_))
-            info.flags |= ParamFlag::unnamed;
+            info.setFlag(ParamFlag::unnamed, true);
     }
 }
 
 void PresetReader::forgetUnnamed() {
     for (ParamInfo& info : manager_.getTable())
-        info.flags &= ~ParamFlag::unnamed;
+        info.setFlag(ParamFlag::unnamed, false);
 }
 
 void PresetReader::resetUnnamed() {
@@ -176,7 +176,7 @@ void PresetReader::resetUnnamed() {
     for (ParamInfo& info : manager_.getTable()) {
         if (!info.hasFlag(ParamFlag::unnamed))
             continue;
-        info.flags &= ~ParamFlag::unnamed;
+        info.setFlag(ParamFlag::unnamed, false);
         if (info.isInPresets() && !info.hasFlag(stays))
             resetParameter(info);
     }

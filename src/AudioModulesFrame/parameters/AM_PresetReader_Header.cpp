@@ -30,7 +30,7 @@ void PresetReader::readLine(std::string_view name, std::string_view value) {
     if (const HeaderLine* header = findHeaderLine(name)) {
         (this->*header->read)(value);
     } else if (const ParamInfo* info = findParameter(name)) {
-        manager_.getTable()[info->ParamID].flags &= ~ParamFlag::unnamed;
+        manager_.getTable()[info->ParamID].setFlag(ParamFlag::unnamed, false);
         if (isApplicable(*info))
             applyText(*info, value);
     } else if (manager_.acceptsEditorLines_ && name.starts_with('!')) {
@@ -159,7 +159,7 @@ void PresetReader::readLock(std::string_view value) {
     const std::string module(value.substr(0, separator));
     const std::string parameter(value.substr(separator + 1));
     if (const ParamInfo* info = owner_.findParameter(module.c_str(), parameter.c_str()))
-        manager_.getTable()[info->ParamID].flags |= ParamFlag::locked;
+        manager_.getTable()[info->ParamID].setFlag(ParamFlag::locked, true);
     else
         AM_STD::trace("#lock, no Param found : '%s:%s'\n", module, parameter);
 }

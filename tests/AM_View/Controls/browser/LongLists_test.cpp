@@ -79,7 +79,8 @@ TEST_F(LongLists, WhoeverNeedsTheRowsGetsTheNewOnes) {
 
     const vec2 seen = row("Sound 6");
     list().addPathsToFavourite({many(5)}, AM_Presets::junkMark);
-    rig.click(seen);
+    rig.press(seen);  // a click would tick first
+    rig.release();
     EXPECT_EQ(list().getCurrentName(), "Sound 6");
 
     ASSERT_TRUE(list().renamePreset(selectedRecord(), "Zenith"));
