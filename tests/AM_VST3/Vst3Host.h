@@ -44,7 +44,8 @@ public:
     Vst3Instance(const Vst3Instance&) = delete;
     Vst3Instance& operator=(const Vst3Instance&) = delete;
 
-    void activate(double sampleRate, int32_t maximumFrames, int32_t mode = Steinberg::Vst::kOffline);
+    void activate(double sampleRate, int32_t maximumFrames,
+                  int32_t mode = Steinberg::Vst::kOffline);
     void deactivate();
 
     // For the next block; time is in samples from its start, values go from 0 to 1.

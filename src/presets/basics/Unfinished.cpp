@@ -3,29 +3,37 @@
 
 #include "Platform/AM_Platform.h"
 
-#include <algorithm>
 #include <chrono>
+#include <fmt/format.h>
 
 namespace AM_Presets {
 
 namespace {
 
 constexpr std::string_view unfinishedCopyPrefix = ".copy-";
-constexpr std::string_view unfinishedPrefixes[] = {unfinishedCopyPrefix, ".writing-"};
+constexpr std::string_view unfinishedWritePrefix = ".writing-";
+// More than any date or count that a user gives to a copy of his own.
+constexpr std::size_t unfinishedCopyDigits = 20;
+
+bool isNumberedName(std::string_view name, std::string_view prefix, std::string_view digits) {
+    return name.size() > prefix.size() && name.starts_with(prefix) &&
+           name.find_first_not_of(digits, prefix.size()) == name.npos;
+}
 
 }  // namespace
 
 std::filesystem::path unfinishedPathIn(const std::filesystem::path& directory) {
-    return directory /
-           (std::string(unfinishedCopyPrefix) + std::to_string(AM_Platform::nowNanoseconds()));
+    return directory / fmt::format("{}{:0{}}", unfinishedCopyPrefix, AM_Platform::nowNanoseconds(),
+                                   unfinishedCopyDigits);
 }
 
 bool isUnfinished(const std::filesystem::path& item) {
     const std::string name = item.filename();
-    return std::ranges::any_of(unfinishedPrefixes, [&](std::string_view prefix) {
-        return name.size() > prefix.size() && name.starts_with(prefix) &&
-               name.find_first_not_of("0123456789-", prefix.size()) == name.npos;
-    });
+    if (isNumberedName(name, unfinishedCopyPrefix, "0123456789"))
+        return name.size() == unfinishedCopyPrefix.size() + unfinishedCopyDigits;
+    std::error_code ignored;
+    return isNumberedName(name, unfinishedWritePrefix, "0123456789-") &&
+           !is_directory(item, ignored);
 }
 
 void removeIfAbandoned(const std::filesystem::path& item) {

@@ -50,6 +50,7 @@ AM_Sqlite::Connection Database::connect() const {
 }
 
 void Database::addRootFolder(const DbPath& name, const Path& folder) {
+    const std::lock_guard lock(treeMutex_);
     roots_.add(name, folder);
 }
 

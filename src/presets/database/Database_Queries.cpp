@@ -23,6 +23,10 @@ Database::PresetRecords Database::buildPresetListItems(
     const std::vector<std::string>& values) const {
     enum Column { presetID, name, path, format, tagID };
     AM_Sqlite::Statement rows = prepareBound(connection, statement, values);
+    // Another editor may add a root while a long list is made.
+    std::unique_lock lock(treeMutex_);
+    const RootFolders roots = roots_;
+    lock.unlock();
     PresetRecords items;
     std::unordered_map<std::string, std::string> directories;  // translated once each
     while (rows.step()) {
@@ -34,7 +38,7 @@ Database::PresetRecords Database::buildPresetListItems(
         item.folderDBPath = DbPath(rows.columnText(path));
         const auto [directory, isNew] = directories.try_emplace(item.folderDBPath.text());
         if (isNew)
-            directory->second = toFileSystemPath(item.folderDBPath);
+            directory->second = roots.toFileSystemPath(item.folderDBPath);
         item.directory = directory->second;
         if (!rows.isNull(tagID))
             item.tagID = static_cast<std::int32_t>(rows.columnInt64(tagID));
@@ -62,7 +66,10 @@ std::optional<Database::PresetRecords> Database::queryShortPresetList(
 
 Database::PresetRecords Database::queryLongPresetList(
     std::string_view statement, const std::vector<std::string>& values) const {
-    return attempt([&] { return buildPresetListItems(connect(), statement, values); });
+    std::optional<PresetRecords> records =
+        attempt([&] { return std::optional(buildPresetListItems(connect(), statement, values)); });
+    // The open connection still reads a file that has been deleted or can't be opened again.
+    return records ? std::move(*records) : queryPresetListBound(statement, values);
 }
 
 std::uint32_t Database::queryCountBound(std::string_view statement,

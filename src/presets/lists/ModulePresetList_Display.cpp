@@ -143,7 +143,9 @@ void ModulePresetList::deselectItem(const PresetListItem& item, bool notify) {
 }
 
 void ModulePresetList::selectAll() {
-    whenListed([this] {
+    whenListed([this, shown = displayedFolderPath_] {
+        if (shown != displayedFolderPath_)
+            return;
         rows_.clearSelection();
         for (const PresetListItem& item : rows_.items())
             rows_.select(item);

@@ -200,7 +200,8 @@ void ModulePresetList::duplicatePreset(const Records& presets) {
     Paths files;
     for (const auto& [source, copy] : copies)
         files.push_back(copy);
-    whenListed([this, first = files.front()] { loadAsCurrent(first, Failures::quiet); });
+    // Not put off, or it would replace a sound that the host or the user has set since.
+    loadAsCurrent(files.front(), Failures::quiet);
     whenListed([this, files] { selectFiles(files); });
 }
 

@@ -181,7 +181,10 @@ bool ModulePresetList::savePatch(std::string_view name, SaveOptions options) {
                                     "the presets."));
     notifyFilesChanged();
     if (!options.keepSelection)
-        whenListed([this, place = folder->getDBPath()] { showSavedPreset(place); });
+        whenListed([this, place = folder->getDBPath(), shown = displayedFolderPath_] {
+            if (shown == displayedFolderPath_)
+                showSavedPreset(place);
+        });
     notifyCurrentPreset(false);
     return true;
 }

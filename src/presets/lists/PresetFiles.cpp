@@ -170,10 +170,10 @@ std::optional<std::string> listTags(std::string_view groupName, const AM_Presets
     const AM_Tags::TagGroup* group = description.findTagGroup(groupName, std::nullopt);
     if (!group)
         return std::nullopt;
-    std::string list;
+    std::vector<AM_Tags::TagID> tags;
     for (const AM_Tags::Tag& tag : description.buildTagEntries(group->tagGroupID, meta.tags))
-        list += list.empty() ? tag.name : ", " + tag.name;
-    return list;
+        tags.push_back(tag.tagID);
+    return description.getTagName(tags, AM_Tags::NameForm::stored);
 }
 
 bool rewritePresetMeta(const Path& file, const AM_Presets::PresetMeta& meta,

@@ -138,17 +138,18 @@ std::string Description::getTagDisplayName(TagID id, NameForm form) const {
     const Tag* tag = group ? findTagByID(*group, id) : nullptr;
     if (!tag)
         return {};
-    if (form == NameForm::qualified && group->parentID && group->name != tag->name)
+    if (group->parentID &&
+        (form == NameForm::stored || (form == NameForm::qualified && group->name != tag->name)))
         return group->name + ':' + tag->name;
     if (form == NameForm::alternative && !tag->altNames.empty())
         return tag->altNames.front();
     return tag->name;
 }
 
-std::string Description::getTagName(const std::vector<TagID>& tags) const {
+std::string Description::getTagName(const std::vector<TagID>& tags, NameForm form) const {
     std::vector<std::string> names;
     for (const TagID tag : tags)
-        names.push_back(getTagDisplayName(tag, NameForm::qualified));
+        names.push_back(getTagDisplayName(tag, form));
     return fmt::format("{}", fmt::join(names, ", "));
 }
 
@@ -170,7 +171,7 @@ std::vector<Tag> Description::buildTagEntries(GroupID id, const TagsByGroup& pre
     std::vector<Tag> entries;
     for (const TagGroup* child : children)
         for (const Tag& tag : tagsCarriedIn(*child, presetTags))
-            entries.push_back({tag.tagID, child->name + ':' + tag.name, {}});
+            entries.push_back({tag.tagID, getTagDisplayName(tag.tagID, NameForm::stored), {}});
     return entries;
 }
 

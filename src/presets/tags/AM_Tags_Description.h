@@ -20,6 +20,7 @@ enum class NameForm {
     plain = 0,
     qualified = 1,    // "Bass:Sub" for a tag of a sub-category, "Bass" for its own tag
     alternative = 2,  // the first alternative name, where there is one
+    stored,           // as qualified, but "Bass:Bass": a meta block's "Bass" alone is no tag
 };
 
 // Read once; afterwards any thread may ask. The lookups by name are those of Vocabulary.
@@ -38,8 +39,9 @@ public:
 
     // Empty for an unknown tag.
     std::string getTagDisplayName(TagID tag, NameForm form) const;
-    // The qualified names, joined by ", ".
-    std::string getTagName(const std::vector<TagID>& tags) const;
+    // The names, joined by ", ".
+    std::string getTagName(const std::vector<TagID>& tags,
+                           NameForm form = NameForm::qualified) const;
 
     // The tags that a meta block lists for a top-level group ("Bass:Sub, Pad"), ascending.
     std::vector<TagID> buildTagList(std::string_view text, const TagGroup& group) const;

@@ -1,5 +1,6 @@
 // Start-up and scans: what becomes a row, when a scan runs, and how it stops.
 #include "LibraryTest.h"
+#include "presets/basics/Unfinished.h"
 
 namespace Scan_test {
 
@@ -36,21 +37,32 @@ TEST_F(Scans, TakePresetFilesOnlyAndFollowLinksButNoLoops) {
 
 TEST_F(Scans, ClearAwayWhatKilledProcessesHaveLeftButNothingOfTheUsers) {
     const auto longAgo = std::chrono::file_clock::now() - std::chrono::weeks(1);
-    for (const char* file : {".writing-7-0", ".copy-12/A.qpf", ".writing-7-1", ".copy-13/B.qpf",
-                             ".copy-14.delete/C.qpf", ".copy-of mine", ".copy-"})
-        library.add(std::string("User/") + file);
     const auto user = library.folder / "User";
-    for (const char* item :
-         {".writing-7-0", ".copy-12", ".copy-14.delete", ".copy-of mine", ".copy-"})
+    const std::string abandoned = AM_Presets::unfinishedPathIn(user).filename();
+    const std::string growing = ".copy-00000000000000000013";
+    const std::string replaced = abandoned + ".delete";
+    const Texts usersFolders = {".copy-12", ".copy-2024-01-05", ".copy-20240105120000",
+                                ".writing-2024-01", replaced};
+    Texts kept = {".copy-of mine", ".copy-", ".writing-7-1", growing};
+    for (const std::string& file : Texts{".writing-7-0", abandoned + "/A.qpf", ".writing-7-1",
+                                         growing + "/B.qpf", ".copy-of mine", ".copy-"})
+        library.add("User/" + file);
+    for (const std::string& item : Texts{".writing-7-0", abandoned, ".copy-of mine", ".copy-"})
         last_write_time(user / item, longAgo);
+    Texts listed;
+    for (const std::string& folder : usersFolders) {
+        library.add("User/" + folder + "/C.qpf");
+        last_write_time(user / folder, longAgo);
+        kept.push_back(folder);
+        listed.push_back("/User/" + folder + "/C.qpf");
+    }
 
     reopen();
     Texts left;
     for (const auto& entry : std::filesystem::directory_iterator(user))
         left.push_back(entry.path().filename());
-    EXPECT_THAT(left, testing::UnorderedElementsAre(".writing-7-1", ".copy-13", ".copy-14.delete",
-                                                    ".copy-of mine", ".copy-"));
-    EXPECT_EQ(rows(), Texts{"/User/.copy-14.delete/C.qpf"});
+    EXPECT_THAT(left, testing::UnorderedElementsAreArray(kept));
+    EXPECT_THAT(rows(), testing::UnorderedElementsAreArray(listed));
 }
 
 TEST_F(Scans, DamagedAndOddHeadersKeepWhatCanBeRead) {

@@ -84,6 +84,7 @@ void AM_View_PresetSaver::showModuleMenu(vec2 point, unsigned modifiers) {
 
 void AM_View_PresetSaver::addPresetItems(AM_Menu::Menu& menu, ModulePresetList& list) {
     list.refreshDisplayedFolder(true);
+    list.awaitRows();
     menu.addSeparator();
     for (const PresetListItem& item : list.getDisplayedItems())
         menu.addAction(item.key(), AM_Menu::verbatim,

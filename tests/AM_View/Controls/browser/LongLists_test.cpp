@@ -88,8 +88,8 @@ TEST_F(LongLists, WhoeverNeedsTheRowsGetsTheNewOnes) {
     EXPECT_EQ(selected(), Texts{"Zenith"});
     EXPECT_TRUE(showsRow("Zenith"));
 
+    // At once, so that it can't replace a later sound.
     list().duplicatePreset({selectedRecord()});
-    tickUntilListed();
     EXPECT_EQ(std::tuple(list().getCurrentName(), selected()),
               std::tuple("Zenith 2", Texts{"Zenith 2"}));
 
@@ -97,6 +97,25 @@ TEST_F(LongLists, WhoeverNeedsTheRowsGetsTheNewOnes) {
     tickUntilListed();
     EXPECT_EQ(selected(), Texts{"Apex"});
     EXPECT_TRUE(showsRow("Apex"));
+}
+
+TEST_F(LongLists, WhatWaitedForOneFolderLeavesTheNextAlone) {
+    show("User/Many");
+    list().selectAll();
+    show("Local/Bass");
+    EXPECT_EQ(selected(), Texts{});
+
+    show("User/Many");
+    ASSERT_TRUE(list().savePatch("Apex", {}));
+    show("Local/Bass");
+    EXPECT_EQ(shown(), "/Local/Bass");
+}
+
+TEST_F(LongLists, ComeAlsoWhenTheDatabaseFileHasBeenDeleted) {
+    ASSERT_GT(remove_all(rig.dataFolder() / "PresetDatabase"), 0u);
+    show("User/Many");
+    list().awaitRows();
+    EXPECT_EQ(rows().size(), count);
 }
 
 TEST_F(LongLists, AProjectFindsItsPresetAmongThem) {
