@@ -39,6 +39,7 @@ TEST(RealTime, theAudioThreadNeitherAllocatesNorLocks) {
     TestInstance instance;
     instance.renderBlock(64);
     std::atomic<bool> done{false};
+    std::atomic<int> numRounds{0};
     std::thread others([&] {
         for (int32_t i = 0; !done; ++i) {
             instance.createMidiEvent(AMET_Note, 0, static_cast<float>(i % 128), 100.0f, 0);
@@ -50,6 +51,7 @@ TEST(RealTime, theAudioThreadNeitherAllocatesNorLocks) {
                 instance.requestLaneReset();
             }
             instance.renderWatchdog();
+            ++numRounds;
             std::this_thread::sleep_for(std::chrono::microseconds(100));
         }
     });
@@ -57,8 +59,8 @@ TEST(RealTime, theAudioThreadNeitherAllocatesNorLocks) {
     globalData& globals = *instance.getGlobalData();
     globals.outputs[0] = globals.outputs[1] = samples.data();
     expectNoCalls([&] {
-        for (int block = 0; block < 20000; ++block) {
-            globals.hostBlockSamples = 1 + block * 37 % 441;
+        for (int block = 0; block < 20000 || numRounds < 100; ++block) {
+            globals.hostBlockSamples = 1 + block % 441 * 37 % 441;
             instance.render();
         }
     });
