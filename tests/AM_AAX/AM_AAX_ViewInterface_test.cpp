@@ -25,6 +25,7 @@ protected:
         return static_cast<int>(view.findParameterByName(module, parameter)->ParamID);
     }
 
+    const OwnDataFolder dataFolder;
     const AaxLibrary library{installInTestFolder(VANTOR_LIBRARY)};
     AaxInstance host{library, "Vantor-5"};
     AM_EventLoop loop;

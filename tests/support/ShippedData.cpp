@@ -2,6 +2,7 @@
 // plays.
 #include "support/ShippedData.h"
 
+#include "AM_Files/AM_DataFolder_Search.h"
 #include "support/TestFolder.h"
 
 namespace fs = std::filesystem;
@@ -21,8 +22,26 @@ void copyShipped(const fs::path& part, const fs::path& dataFolder) {
     }
 }
 
+namespace {
+
+fs::path makeWholeDataFolder() {
+    const fs::path folder = testFolder() / fs::path(VANTOR_WRITTEN_DATA).filename();
+    copyShipped({}, folder);
+    return folder;
+}
+
+}  // namespace
+
+OwnDataFolder::OwnDataFolder() {
+    overrideDataFolder(makeWholeDataFolder());
+}
+
+OwnDataFolder::~OwnDataFolder() {
+    overrideDataFolder(std::nullopt);
+}
+
 std::string installInTestFolder(const fs::path& library) {
-    copyShipped({}, testFolder() / fs::path(VANTOR_WRITTEN_DATA).filename());
+    makeWholeDataFolder();
     const fs::path installed = testFolder() / library.filename();
     std::error_code isNotLinked;
     fs::create_hard_link(library, installed, isNotLinked);

@@ -8,6 +8,13 @@
 // already stay.
 void copyShipped(const std::filesystem::path& part, const std::filesystem::path& dataFolder);
 
+// While it lives, the test program's own engines and editors use a whole data folder that lies in
+// the test's folder.
+struct OwnDataFolder {
+    OwnDataFolder();
+    ~OwnDataFolder();
+};
+
 // Puts a built plug-in into the test's folder, with a whole data folder beside it. Answers its
 // path.
 std::string installInTestFolder(const std::filesystem::path& library);
