@@ -3,6 +3,7 @@
 #include "AM_View/interface/Probe.h"
 #include "AudioModulesFrame/formats/Vst2File.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
+#include "support/ShippedData.h"
 
 #include <future>
 #include <gmock/gmock.h>
@@ -256,6 +257,7 @@ TEST_F(PolyphonicViewInterface, ControlsHearWhenASourceComesIntoUse) {
 }
 
 TEST(XYPadTargets, AssigningATargetTwiceReleasesIt) {
+    const OwnDataFolder dataFolder;
     Vantor1_AudioMan engine(static_cast<uint32_t>(Edition::vantor1));
     engine.setXYPadLayout(2, 2);
     engine.engage();
