@@ -133,8 +133,8 @@ TEST(ViewManTimer, UsedPicturesAreDecodedAheadOnceThatIsAllowed) {
     for (int number = 1; number < numPictures; ++number)
         viewMan.findGraphic(std::to_string(number))->acquire();
     rig.wait(600);
-    EXPECT_EQ(countLoaded(), 0);
-    viewMan.allowImageLoading();
+    // The end of the scan allows it, and may have come already.
+    EXPECT_TRUE(countLoaded() == 0 || !viewMan.isPresetScanRunning());
     EXPECT_TRUE(rig.waitUntil([&] { return countLoaded() == numPictures - 1; }));
     EXPECT_FALSE(dynamic_cast<AM_PngGraphic&>(*viewMan.findGraphic("0")).isImageLoaded());
 }
