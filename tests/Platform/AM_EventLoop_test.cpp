@@ -2,6 +2,7 @@
 #include "Platform/AM_EventLoop.h"
 
 #include "Platform/AM_Platform.h"
+#include "support/WaitFor.h"
 
 #include <array>
 #include <gtest/gtest.h>
@@ -14,17 +15,15 @@ namespace AM_EventLoop_test {
 
 constexpr std::int64_t nanosecondsPerMillisecond = 1'000'000;
 
-// What a host does: its own loop watches the one descriptor and knows nothing else. Returns the
-// milliseconds that it took, which a busy machine stretches.
-std::int64_t runForeignLoop(AM_EventLoop& loop, int milliseconds) {
-    const auto start = AM_Platform::nowNanoseconds();
-    const auto end = start + milliseconds * nanosecondsPerMillisecond;
-    while (AM_Platform::nowNanoseconds() < end) {
+// What a host does: its own loop watches the one descriptor and knows nothing else. Runs until the
+// condition holds, however busy the machine is.
+bool runForeignLoop(AM_EventLoop& loop, const std::function<bool()>& isDone) {
+    return waitFor([&] {
         pollfd watched{loop.descriptor(), POLLIN, 0};
         if (::poll(&watched, 1, 5) > 0)
             loop.dispatch();
-    }
-    return (AM_Platform::nowNanoseconds() - start) / nanosecondsPerMillisecond;
+        return isDone();
+    });
 }
 
 TEST(EventLoop, RunsTimersPostsAndDescriptorsFromOneDescriptor) {
@@ -34,6 +33,7 @@ TEST(EventLoop, RunsTimersPostsAndDescriptorsFromOneDescriptor) {
     int ticks = 0;
     int posts = 0;
     std::string received;
+    const std::int64_t start = AM_Platform::nowNanoseconds();
     loop.addTimer(20, [&] { ++ticks; });
     const int removed = loop.addTimer(10, [] { FAIL() << "a removed timer ran"; });
     loop.remove(removed);
@@ -47,7 +47,8 @@ TEST(EventLoop, RunsTimersPostsAndDescriptorsFromOneDescriptor) {
             loop.post([&] { ++posts; });
         [[maybe_unused]] auto written = ::write(pipe[1], "abc", 3);
     });
-    const std::int64_t elapsed = runForeignLoop(loop, 210);
+    runForeignLoop(loop, [&] { return ticks >= 4 && posts == 100 && received == "abc"; });
+    const auto elapsed = (AM_Platform::nowNanoseconds() - start) / nanosecondsPerMillisecond;
     poster.join();
     EXPECT_GE(ticks, 4);
     EXPECT_LE(ticks, elapsed / 20 + 1);
@@ -84,7 +85,7 @@ TEST(EventLoop, CallbacksMayRemoveThemselvesPostAndDispatch) {
         loop.dispatch();  // as a modal dialog's loop does
         order.push_back("end");
     });
-    runForeignLoop(loop, 30);
+    runForeignLoop(loop, [&] { return order.size() >= 3; });
     EXPECT_EQ(order, (std::vector<std::string>{"timer", "post", "end"}));
 }
 
@@ -112,10 +113,10 @@ TEST(EventLoop, OneThreadDispatchesAtATime) {
         --inside;
         ++runs;
     });
-    std::thread own([&] { runForeignLoop(loop, 60); });
-    runForeignLoop(loop, 60);
+    const auto hasRunOften = [&] { return runs >= 50; };
+    std::thread own([&] { runForeignLoop(loop, hasRunOften); });
+    EXPECT_TRUE(runForeignLoop(loop, hasRunOften));
     own.join();
-    EXPECT_GT(runs, 5);
 }
 
 }  // namespace AM_EventLoop_test
