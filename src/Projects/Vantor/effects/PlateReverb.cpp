@@ -56,6 +56,13 @@ constexpr uint32_t tankSize = 65536;
 constexpr float smallestScale = 8.0f / diffuserDelays[1];
 constexpr float largestScale = (tankSize - BlockDelay::maxBlock) / firstDelays[0];
 
+// The `g` of a tone filter. Tone's frequencies are those of a plate that runs at the host's rate;
+// this one runs at twice that, where its corners lie an octave higher.
+float warpCorner(float toneFrequency, float sampleRate) {
+    constexpr float highest = 0.495f;  // of the sample rate
+    return warpCutoff(std::min(2.0f * toneFrequency, highest * sampleRate), sampleRate);
+}
+
 // A Schroeder allpass.
 void diffuse(BlockDelay& line, uint32_t delay, LinearRamp coefficient, float* signal,
              uint32_t count) {
@@ -183,8 +190,8 @@ void PlateReverb::render(const Settings& settings, float sampleRate, float* inpu
                          float* left, float* right) {
     constexpr float critical = 0.5f;
     setFilterTypeCoefficients(highpass_, SvfType::highpass,
-                              warpCutoff(settings.highpass, sampleRate), critical, 1.0f);
-    setFilterTypeCoefficients(lowpass_, SvfType::lowpass, warpCutoff(settings.lowpass, sampleRate),
+                              warpCorner(settings.highpass, sampleRate), critical, 1.0f);
+    setFilterTypeCoefficients(lowpass_, SvfType::lowpass, warpCorner(settings.lowpass, sampleRate),
                               critical, 1.0f);
 
     const float scale =

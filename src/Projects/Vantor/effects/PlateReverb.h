@@ -47,7 +47,7 @@ public:
         float size;      // 1 for the published lengths
         float decay;     // 0 to 1
         float damping;   // 0 to 1
-        float highpass;  // Hz
+        float highpass;  // Hz, of Tone; the corners lie an octave higher
         float lowpass;
     };
 

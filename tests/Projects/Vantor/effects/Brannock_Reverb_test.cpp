@@ -59,6 +59,24 @@ TEST(Reverb, DecayGoesFromAFewReflectionsToForever) {
     }
 }
 
+// The room's level around a frequency, for white noise.
+double measureLevelAt(double frequency, float tone) {
+    Player player;
+    player.set("Mix", 100);
+    player.set("Tone", tone);
+    player.feedNoise(0.5f, 4.0);
+    player.harness.render(1.0);
+    const Measure::Spectrum spectrum(player.render(3.0), player.sampleRate);
+    double energy = 0.0;
+    for (double near = 0.95 * frequency; near < 1.05 * frequency; near += 1.0)
+        energy += std::pow(spectrum.amplitudeAt(near), 2.0);
+    return 0.5 * Measure::toDecibels(energy);
+}
+
+TEST(Reverb, ToneDarkensTheRoomAsFarAsItsFormulaSays) {
+    EXPECT_NEAR(measureLevelAt(2000.0, -50) - measureLevelAt(2000.0, 0), -12.2, 0.5);
+}
+
 TEST(Reverb, DecayMovesWithoutASound) {
     Player player;
     player.set("Mix", 100);
