@@ -2,7 +2,13 @@
 //
 // To be met: 16 ms for an action with its tick and for every later tick; 30 ms for the next preset.
 #include "AM_View/Controls/browser/AM_View_PresetSelector.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetLoading.h"
+#include "presets/lists/PresetNotices.h"
+#include "presets/lists/PresetTagging.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 #include "support/EditionPlayer.h"
 #include "support/PresetLibrary.h"
 #include "support/TestFolder.h"
@@ -38,11 +44,11 @@ public:
         makeTestFolders();
         rig_.emplace(EditorRig::shippedSkin);
         rig_->click("Browse presets");
-        tickUntil([&] { return list().isDatabaseReady(); });
+        tickUntil([&] { return list().library().isDatabaseReady(); });
         writePresets();
-        list().rescanPresets();
+        list().library().rescanPresets();
         settle();
-        list().addPathsToFavourite({rig_->dataFolder() / "UserPresets/Vantor-1"}, 1);
+        list().tags().addPathsToFavourite({rig_->dataFolder() / "UserPresets/Vantor-1"}, 1);
     }
     ~LargeBrowser() {
         rig_.reset();
@@ -52,7 +58,7 @@ public:
     ModulePresetList& list() { return *ModulePresetList::find(rig_->viewMan()); }
     EditorRig& rig() { return *rig_; }
     void show(std::string_view folder) {
-        list().showFolder(*list().findFolder(AM_Presets::DbPath(folder)));
+        list().shown().showFolder(*list().tree().findFolder(AM_Presets::DbPath(folder)));
     }
     vec2 firstRow() {
         return rig_->control<AM_View_PresetSelector>("_PresetSelectorView").getItemRect(0).centre();
@@ -74,7 +80,9 @@ public:
     double settle() {
         int quietTicks = 0;
         return tickUntil([&] {
-            quietTicks = list().isDatabaseReady() && !list().isListing() ? quietTicks + 1 : 0;
+            quietTicks = list().library().isDatabaseReady() && !list().shown().isListing()
+                             ? quietTicks + 1
+                             : 0;
             return quietTicks > 2;
         });
     }
@@ -83,8 +91,9 @@ private:
     void writePresets() {
         constexpr int presetCount = 30'000;
         constexpr int presetsPerFolder = 100;
-        PresetDice dice(*list().getTagDescription(), {"warm", "wide", "glassy", "copper", "night",
-                                                      "wire", "velvet", "amber", "hollow"});
+        PresetDice dice(
+            *list().library().getTagDescription(),
+            {"warm", "wide", "glassy", "copper", "night", "wire", "velvet", "amber", "hollow"});
         const std::string state = rig_->player().engine.getStateInfo();
         const std::string body(readPresetMeta(state).body);
         for (int i = 0; i < presetCount; ++i) {
@@ -116,18 +125,18 @@ void showAndTick(const char* folder) {
 }
 
 void rescan() {
-    browser->list().rescanPresets();
+    browser->list().library().rescanPresets();
     browser->rig().tick();
 }
 
 void limitTo(const char* displayRoot) {
-    browser->list().setDisplayRootFolder(
-        *browser->list().findFolder(AM_Presets::DbPath(displayRoot)));
+    browser->list().tree().setDisplayRootFolder(
+        *browser->list().tree().findFolder(AM_Presets::DbPath(displayRoot)));
     browser->rig().tick();
 }
 
 void nextPreset() {
-    browser->list().selectNextPreset();
+    browser->list().loading().selectNextPreset();
     browser->rig().tick();
 }
 
@@ -137,13 +146,14 @@ void chooseForFirstRow(const char* entry) {
 }
 
 void markFirstRow() {
-    browser->list().markPresets({browser->list().getDisplayedItems().front().data()}, 1);
+    browser->list().tags().markPresets({browser->list().shown().getDisplayedItems().front().data()},
+                                       1);
     browser->rig().tick();
 }
 
 void countAnew() {
-    browser->list().findFolder(AM_Presets::DbPath("User"))->setExpanded(false);
-    browser->list().notifyTagsChanged();
+    browser->list().tree().findFolder(AM_Presets::DbPath("User"))->setExpanded(false);
+    browser->list().notices().notifyTagsChanged();
     browser->rig().tick();
 }
 
@@ -176,12 +186,12 @@ void measure(benchmark::State& state, const Case& measured) {
     for (auto _ : state) {
         state.PauseTiming();
         browser->rig().click("_DirectoryButton");
-        list.setDisplayRootFolder(list.getRoot());
+        list.tree().setDisplayRootFolder(list.tree().getRoot());
         browser->show(measured.folder);
         browser->settle();
-        list.loadPreset(list.getDisplayedItems().front());
+        list.loading().loadPreset(list.shown().getDisplayedItems().front());
         if (measured.selectsAll)
-            list.selectAll();
+            list.shown().selectAll();
         browser->settle();
         state.ResumeTiming();
 
@@ -194,7 +204,7 @@ void measure(benchmark::State& state, const Case& measured) {
         state.ResumeTiming();
     }
     state.counters["longestTickMs"] = longest;
-    state.counters["rows"] = static_cast<double>(list.getDisplayedItems().size());
+    state.counters["rows"] = static_cast<double>(list.shown().getDisplayedItems().size());
 }
 
 }  // namespace

@@ -1,6 +1,8 @@
 // Every page while a factory sound plays. scripts/screenshots.sh keeps the pictures for the guide.
 #include "ShippedSkin.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetLoading.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/PlainPicture.h"
 
@@ -19,9 +21,9 @@ protected:
 
     void play(const std::string& sound) {
         ModulePresetList& list = *ModulePresetList::find(rig.viewMan());
-        ASSERT_TRUE(rig.waitUntil([&] { return list.isDatabaseReady(); }));
+        ASSERT_TRUE(rig.waitUntil([&] { return list.library().isDatabaseReady(); }));
         const auto file = rig.dataFolder() / "Presets" / GetParam().name / (sound + ".qpf");
-        rig.run([&] { EXPECT_TRUE(list.loadDroppedPreset(file)) << file; });
+        rig.run([&] { EXPECT_TRUE(list.loading().loadDroppedPreset(file)) << file; });
         rig.render();
         for (const int key : {48, 55, 64})
             rig.player().play({{.length = 60, .key = key}});

@@ -50,4 +50,11 @@ std::string_view DbPath::below(const DbPath& folder) const {
     return std::string_view(text_).substr(std::min(start, text_.size()));
 }
 
+bool DbPath::followMove(const DbPath& from, const DbPath& to) {
+    const bool hasMoved = isWithin(from);
+    if (hasMoved)
+        *this = to.join(below(from));
+    return hasMoved;
+}
+
 }  // namespace AM_Presets

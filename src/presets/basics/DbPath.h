@@ -33,6 +33,8 @@ public:
     std::string_view last() const;
     // "Bass\Sub" for "\User\Bass\Sub" within "\User".
     std::string_view below(const DbPath& folder) const;
+    // After a folder has got another path; false when this is not within it.
+    bool followMove(const DbPath& from, const DbPath& to);
 
     auto operator<=>(const DbPath&) const = default;
 

@@ -25,15 +25,13 @@ struct SortedRecord {
 
 }  // namespace
 
-PresetListItem::PresetListItem(Data data, PresetFolder* folder)
-    : data_(std::move(data)), folder_(folder) {
+PresetListItem::PresetListItem(Data data) : data_(std::move(data)) {
     const std::string_view suffix = AM_Presets::displaySuffix(data_.extension);
     if (!suffix.empty())
         displayName_ = data_.name + std::string(suffix);
 }
 
-std::vector<PresetListItem> makePresetListItems(std::vector<PresetListItem::Data> records,
-                                                PresetFolder* folder) {
+std::vector<PresetListItem> makePresetListItems(std::vector<PresetListItem::Data> records) {
     std::vector<SortedRecord> order;
     order.reserve(records.size());
     for (PresetListItem::Data& record : records)
@@ -44,6 +42,6 @@ std::vector<PresetListItem> makePresetListItems(std::vector<PresetListItem::Data
     items.reserve(order.size());
     for (const SortedRecord& next : order)
         if (items.empty() || items.back().data().id != next.record->id)
-            items.emplace_back(std::move(*next.record), folder);
+            items.emplace_back(std::move(*next.record));
     return items;
 }

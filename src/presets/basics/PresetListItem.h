@@ -9,8 +9,6 @@
 #include <string_view>
 #include <vector>
 
-class PresetFolder;
-
 class PresetListItem {
 public:
     // From the database, or from a listing of the file system.
@@ -27,8 +25,7 @@ public:
         }
     };
 
-    // The folder is the one whose listing made the item; it may be null.
-    PresetListItem(Data data, PresetFolder* folder);
+    explicit PresetListItem(Data data);
 
     const Data& data() const { return data_; }
     std::filesystem::path getPath() const { return data_.getPath(); }
@@ -36,14 +33,11 @@ public:
     const std::string& displayName() const { return displayName_; }
     // What views show.
     const std::string& key() const { return displayName_.empty() ? data_.name : displayName_; }
-    PresetFolder* folder() const { return folder_; }
 
 private:
     Data data_;
     std::string displayName_;
-    PresetFolder* folder_;
 };
 
 // Sorted by name as people expect it. Records of one ID, which differ in their marks, make one row.
-std::vector<PresetListItem> makePresetListItems(std::vector<PresetListItem::Data> records,
-                                                PresetFolder* folder);
+std::vector<PresetListItem> makePresetListItems(std::vector<PresetListItem::Data> records);

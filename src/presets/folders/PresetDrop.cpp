@@ -4,6 +4,7 @@
 #include "presets/basics/PresetFileKind.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetTree.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ PresetFolder* findPromisedFolder(const AM_Clipboard::Item& item, ModulePresetLis
     const bool isOfThisLibrary =
         path && item.checkCompatibility(list.getIdentity()) == AM_Clipboard::Error::none &&
         item.getText(AM_Clipboard::Type::subProduct) == list.getProductNames().subProduct;
-    return isOfThisLibrary ? list.findFolder(AM_Presets::DbPath(*path)) : nullptr;
+    return isOfThisLibrary ? list.tree().findFolder(AM_Presets::DbPath(*path)) : nullptr;
 }
 
 AM_DragDrop::DropDescription offerDrop(const AM_DragDrop::Session& session, std::size_t count,
@@ -52,9 +53,9 @@ PresetDrop::PresetDrop(AM_DragDrop::Session& session, ModulePresetList& list, Fo
             if (PresetFolder* folder = findPromisedFolder(*item, list))
                 treeFolders.push_back(folder);
         } else if (representation->type == AM_Clipboard::Type::folder) {
-            if (list.findFileFolder(*path))
+            if (list.tree().findFileFolder(*path))
                 directories.push_back(*path);
-        } else if (isOfFormats(*path, formats) && list.findFileFolder(path->parent_path())) {
+        } else if (isOfFormats(*path, formats) && list.tree().findFileFolder(path->parent_path())) {
             files.push_back(*path);
         }
     }

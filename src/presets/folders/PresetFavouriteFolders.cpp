@@ -3,7 +3,10 @@
 
 #include "AM_View/transfer/AM_Materialization.h"
 #include "presets/folders/PresetDrop.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetTagging.h"
+#include "presets/lists/PresetTree.h"
 
 namespace {
 
@@ -64,8 +67,8 @@ public:
                                       {replace, "Merge", "Stop"})
                        : "Merge";
         if (answer == replace || answer == "Merge")
-            list_.importFavourites(file_, answer == replace, fileSet_,
-                                   target_ ? target_ : fileSet_);
+            list_.tags().importFavourites(file_, answer == replace, fileSet_,
+                                          target_ ? target_ : fileSet_);
     }
 
 private:
@@ -91,13 +94,15 @@ private:
 
 bool writeFavouritesFile(const ModulePresetList& list, const std::filesystem::path& file,
                          std::optional<std::int32_t> set) {
-    const AM_Presets::Database* database = list.getDatabase(ModulePresetList::Access::write);
+    const AM_Presets::Database* database =
+        list.library().getDatabase(LibraryDatabase::Access::write);
     return database && database->exportFavourites(file, list.getProductNames(), set);
 }
 
 // In the whole library, whatever the display root.
 bool isMarkInUse(const ModulePresetList& list, AM_Presets::TagID mark) {
-    const AM_Presets::Database* database = list.getDatabase(ModulePresetList::Access::read);
+    const AM_Presets::Database* database =
+        list.library().getDatabase(LibraryDatabase::Access::read);
     return database &&
            database->queryCount(AM_Presets::buildTaggedPresetsCountQuery(mark, true, {})) > 0;
 }
@@ -126,7 +131,7 @@ PresetFavouriteFolder::PresetFavouriteFolder(ModulePresetList& list, std::int32_
 
 PresetQuery PresetFavouriteFolder::getQuery() const {
     return PresetQuery::of(
-        AM_Presets::PresetSelection(true, list_.getDisplayRootPath()).withAnyTag({mark_}));
+        AM_Presets::PresetSelection(true, list_.tree().getDisplayRootPath()).withAnyTag({mark_}));
 }
 
 std::string PresetFavouriteFolder::getRemoveText() const {
@@ -135,7 +140,7 @@ std::string PresetFavouriteFolder::getRemoveText() const {
 }
 
 void PresetFavouriteFolder::remove() {
-    list_.addPathsToFavourite(getPresetPaths(), AM_Presets::noMark);
+    list_.tags().addPathsToFavourite(getPresetPaths(), AM_Presets::noMark);
 }
 
 AM_DragDrop::DropDescription PresetFavouriteFolder::describeDrop(AM_DragDrop::Session& session) {
@@ -162,7 +167,7 @@ PresetFolder::Paths PresetFavouriteFolder::performDrop(AM_DragDrop::Session& ses
         return {};
     }
     const Paths presets = PresetDrop(session, list_, PresetDrop::Formats::any).collectPresetPaths();
-    list_.addPathsToFavourite(presets, mark_);
+    list_.tags().addPathsToFavourite(presets, mark_);
     return presets;
 }
 

@@ -5,8 +5,10 @@
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "presets/database/FolderWalk.h"
 #include "presets/folders/PresetDrop.h"
+#include "presets/lists/LibraryFiles.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetTransfers.h"
 
 namespace {
 
@@ -15,7 +17,7 @@ namespace Operation = AM_Clipboard::Operation;
 constexpr std::uint32_t deepestFolder = 6;
 
 // What a drop could do, before the keys choose between moving and copying.
-std::uint32_t possibleOperations(const ModulePresetList::PasteInfo& info, std::uint32_t allowed,
+std::uint32_t possibleOperations(const PresetTransfers::PasteInfo& info, std::uint32_t allowed,
                                  bool holdsControl) {
     const std::uint32_t possible = info.operations & allowed;
     if (info.packedCount == info.count)
@@ -28,7 +30,7 @@ std::uint32_t possibleOperations(const ModulePresetList::PasteInfo& info, std::u
 }
 
 // Within a volume things are moved, between volumes copied; Ctrl and Shift turn that round.
-std::uint32_t chooseOperation(const ModulePresetList::PasteInfo& info,
+std::uint32_t chooseOperation(const PresetTransfers::PasteInfo& info,
                               const AM_DragDrop::Session& session) {
     const bool holdsControl = session.keys() & AM_DragDrop::Key::control;
     const std::uint32_t possible =
@@ -79,7 +81,7 @@ bool PresetFileFolder::canRename() const {
 }
 
 bool PresetFileFolder::rename(std::string_view newName) {
-    return canRename() && list_.renameFolder(*this, newName);
+    return canRename() && list_.files().renameFolder(*this, newName);
 }
 
 bool PresetFileFolder::canCreateSubFolder() const {
@@ -91,11 +93,12 @@ bool PresetFileFolder::canRemove() const {
 }
 
 void PresetFileFolder::remove() {
-    list_.deleteFolder(*this);
+    list_.files().deleteFolder(*this);
 }
 
 AM_DragDrop::DropDescription PresetFileFolder::describeDrop(AM_DragDrop::Session& session) {
-    const ModulePresetList::PasteInfo info = list_.canPasteFromClipboard(*this, session.content());
+    const PresetTransfers::PasteInfo info =
+        list_.transfers().canPasteFromClipboard(*this, session.content());
     const std::uint32_t operation = chooseOperation(info, session);
     if (operation == Operation::none || info.targetCount > 0)
         return {};
@@ -110,10 +113,10 @@ AM_DragDrop::DropDescription PresetFileFolder::describeDrop(AM_DragDrop::Session
 
 PresetFolder::Paths PresetFileFolder::performDrop(AM_DragDrop::Session& session) {
     if (session.chosenOperation() == Operation::move)
-        return list_.moveFromClipboard(*this, session.content());
+        return list_.transfers().moveFromClipboard(*this, session.content());
     if (session.chosenOperation() == Operation::copy ||
         session.chosenOperation() == Operation::unpack)
-        return list_.copyFromClipboard(*this, session.content());
+        return list_.transfers().copyFromClipboard(*this, session.content());
     return {};
 }
 
@@ -152,7 +155,7 @@ PresetFolder::Items PresetFSFolder::getPresets() {
     for (const Path& file : listFiles())
         records.push_back(
             {std::ssize(records), file.stem(), file.extension(), getPath(), getDBPath()});
-    return makePresetListItems(std::move(records), this);
+    return makePresetListItems(std::move(records));
 }
 
 std::uint32_t PresetFSFolder::countPresets() {

@@ -4,8 +4,10 @@
 #include "AM_STD/AM_TraceFormat.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/dialogs/AM_Menu.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetTree.h"
 
 #include <deque>
 
@@ -35,7 +37,7 @@ PresetFolder& PresetFolder::attach(std::unique_ptr<PresetFolder> child) {
     child->position_ = children_.size();
     child->depth_ = depth_ + 1;
     child->dbPath_ = dbPath_.join(child->name_);
-    list_.forgetTreeViews();
+    list_.tree().forgetTreeViews();
     return *children_.emplace_back(std::move(child));
 }
 
@@ -52,7 +54,7 @@ void PresetFolder::setSubFolders(
         attach(kept ? std::move(kept.mapped()) : make(position));
     }
     for (auto& [name, child] : former)
-        list_.retire(std::move(child));
+        list_.tree().retire(std::move(child));
 }
 
 PresetFolder& PresetFolder::getAncestorAtDepth(std::uint32_t depth) {
@@ -142,7 +144,7 @@ void PresetFolder::dumpTree() const {
 
 void PresetFolder::setExpanded(bool expanded) {
     if (std::exchange(isExpanded_, expanded) != expanded)
-        list_.forgetTreeViews();
+        list_.tree().forgetTreeViews();
 }
 
 bool PresetFolder::isHidden() const {
@@ -153,7 +155,7 @@ void PresetFolder::setHidden(bool hidden) {
     isHidden_ = hidden;
     if (look_.hiddenBy)
         list_.preferences().set(*look_.hiddenBy, hidden);
-    list_.forgetTreeViews();
+    list_.tree().forgetTreeViews();
 }
 
 bool PresetFolder::isVisible() const {
@@ -163,15 +165,15 @@ bool PresetFolder::isVisible() const {
 
 PresetFolder::Items PresetFolder::getPresets() {
     const PresetQuery query = getQuery();
-    const auto* database = list_.getDatabase(ModulePresetList::Access::read);
+    const auto* database = list_.library().getDatabase(LibraryDatabase::Access::read);
     if (!database || query.empty())
         return {};
-    return makePresetListItems(database->queryPresetListBound(query.list, query.values), this);
+    return makePresetListItems(database->queryPresetListBound(query.list, query.values));
 }
 
 std::uint32_t PresetFolder::countPresets() {
     const PresetQuery query = getQuery();
-    const auto* database = list_.getDatabase(ModulePresetList::Access::read);
+    const auto* database = list_.library().getDatabase(LibraryDatabase::Access::read);
     return database && !query.empty() ? database->queryCountBound(query.count, query.values) : 0;
 }
 
@@ -197,7 +199,7 @@ void PresetFolder::addRemoveEntry(AM_Menu::Menu& menu) {
 
 AM_DragDrop::DropDescription PresetFolder::getDropDescription(AM_DragDrop::Session& session) {
     AM_DragDrop::DropDescription description =
-        list_.canWrite() ? describeDrop(session) : AM_DragDrop::DropDescription();
+        list_.library().canWrite() ? describeDrop(session) : AM_DragDrop::DropDescription();
     session.setChosenOperation(description.operation);
     return description;
 }

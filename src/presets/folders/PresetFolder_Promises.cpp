@@ -4,8 +4,10 @@
 #include "AM_STD/AM_TraceFormat.h"
 #include "presets/basics/Unfinished.h"
 #include "presets/folders/PresetFolder.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetTree.h"
 
 #include <set>
 
@@ -126,7 +128,7 @@ AM_Clipboard::Item& PresetFolder::addPromise(AM_Clipboard::Clipboard& clipboard,
     item.addPromise(
         [list = &list_, life = list_.lifetime(), path = dbPath_, type](
             const AM_Clipboard::Item& promised, const Path& directory) -> std::optional<Path> {
-            PresetFolder* folder = life.expired() ? nullptr : list->findFolder(path);
+            PresetFolder* folder = life.expired() ? nullptr : list->tree().findFolder(path);
             return folder ? folder->fulfilPromise(promised, type, directory) : std::nullopt;
         },
         type);
@@ -167,7 +169,7 @@ std::optional<PresetFolder::Path> PresetFolder::fulfilPromise(const AM_Clipboard
 
 bool PresetFolder::providePromisedFile(Type type, const Path& target) {
     std::vector<std::pair<Path, Path>> copies;
-    return list_.canRead() &&
+    return list_.library().canRead() &&
            (type == Type::packedFolder ? packBranch(target, *this) : copyBranchTo(target, copies));
 }
 

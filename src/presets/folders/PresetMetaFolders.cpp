@@ -3,7 +3,11 @@
 
 #include "AM_View/core/AM_ViewMan.h"
 #include "presets/folders/PresetDrop.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetTagging.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
@@ -59,11 +63,12 @@ PresetMetaParentFolder::PresetMetaParentFolder(ModulePresetList& list,
       branch_(branch) {}
 
 void PresetMetaParentFolder::onDatabaseUpdated() {
-    const AM_Presets::Database* database = list_.getDatabase(ModulePresetList::Access::read);
+    const AM_Presets::Database* database =
+        list_.library().getDatabase(LibraryDatabase::Access::read);
     if (!database)
         return;
     std::vector<std::string> values =
-        database->queryStrings(buildValuesQuery(branch_.column, list_.getDisplayRootPath()));
+        database->queryStrings(buildValuesQuery(branch_.column, list_.tree().getDisplayRootPath()));
     std::vector<std::string> names = values;
     names.emplace_back(branch_.noValueName);
     values.emplace_back();
@@ -96,7 +101,7 @@ PresetFolder::Paths PresetMetaParentFolder::performDrop(AM_DragDrop::Session& se
                                       const std::string name = result.text("Name");
                                       if (result.action == "Create" && !life.expired() &&
                                           isValidMetaValueName(name, list->prompts()))
-                                          list->assignMetaValue(field, presets, name, false);
+                                          list->tags().assignMetaValue(field, presets, name, false);
                                   });
     return presets;
 }
@@ -114,7 +119,7 @@ PresetQuery PresetMetaDataFolder::getQuery() const {
 
 bool PresetMetaDataFolder::rename(std::string_view newName) {
     return canRename() && isValidMetaValueName(newName, list_.prompts()) &&
-           list_.renameMetaValue(branch_.field, value_, std::string(newName));
+           list_.tags().renameMetaValue(branch_.field, value_, std::string(newName));
 }
 
 std::string PresetMetaDataFolder::getRemoveText() const {
@@ -122,7 +127,7 @@ std::string PresetMetaDataFolder::getRemoveText() const {
 }
 
 void PresetMetaDataFolder::remove() {
-    list_.setPresetMetaValue(getPresetPaths(), branch_.field, "");
+    list_.tags().setPresetMetaValue(getPresetPaths(), branch_.field, "");
 }
 
 bool PresetMetaDataFolder::isOfSameBranch(const PresetFolder* other) const {
@@ -152,7 +157,8 @@ PresetFolder::Paths PresetMetaDataFolder::performDrop(AM_DragDrop::Session& sess
     const Paths presets = drop.collectPresetPaths();
     const bool merges = std::ranges::any_of(
         drop.treeFolders, [this](const PresetFolder* folder) { return isOfSameBranch(folder); });
-    if (!presets.empty() && list_.assignMetaValue(branch_.field, presets, value_, true) && merges)
-        list_.showFolder(*this);
+    if (!presets.empty() && list_.tags().assignMetaValue(branch_.field, presets, value_, true) &&
+        merges)
+        list_.shown().showFolder(*this);
     return presets;
 }

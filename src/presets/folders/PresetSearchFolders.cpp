@@ -4,7 +4,11 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "presets/folders/PresetDrop.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetNotices.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
@@ -26,7 +30,7 @@ PresetSearchFolder::PresetSearchFolder(ModulePresetList& list, Kind kind)
       kind_(kind) {}
 
 AM_Presets::SearchList* PresetSearchFolder::getSearchList() const {
-    AM_Presets::Database* database = list_.getDatabase(ModulePresetList::Access::any);
+    AM_Presets::Database* database = list_.library().getDatabase(LibraryDatabase::Access::any);
     if (!database)
         return nullptr;
     if (kind_ == Kind::saved)
@@ -80,7 +84,7 @@ void PresetSearchItemFolder::setSearch(Search search) {
     search_ = std::move(search);
     label_ = !search_->name.empty()
                  ? search_->name
-                 : search_->composeUserInput(*list_.getTagDescription(),
+                 : search_->composeUserInput(*list_.library().getTagDescription(),
                                              AM_Presets::SearchItem::InputForm::withTags);
     if (label_.empty())
         label_ = "all presets";
@@ -89,21 +93,21 @@ void PresetSearchItemFolder::setSearch(Search search) {
 }
 
 PresetQuery PresetSearchItemFolder::getQuery() const {
-    const AM_Tags::Description* tags = list_.getTagDescription();
+    const AM_Tags::Description* tags = list_.library().getTagDescription();
     if (!tags)
         return {};
-    const AM_Presets::DbPath& top = list_.getDisplayRootPath();
+    const AM_Presets::DbPath& top = list_.tree().getDisplayRootPath();
     return {search_->buildListQuery(*tags, {}, top, list_.isShowJunk()),
             search_->buildCountQuery(*tags, {}, top, list_.isShowJunk())};
 }
 
 bool PresetSearchItemFolder::rename(std::string_view newName) {
-    AM_Presets::Database* database = list_.getDatabase(ModulePresetList::Access::write);
+    AM_Presets::Database* database = list_.library().getDatabase(LibraryDatabase::Access::write);
     if (!database || !canRename() ||
         !database->savedSearches().renameItem(&list_.getViewMan().getLocale(), search_, newName))
         return false;
     database->notifySearchesChanged();
-    list_.catchUp();
+    list_.notices().catchUp();
     return true;
 }
 
@@ -117,7 +121,7 @@ bool PresetSearchItemFolder::addFolderMenuItems(AM_Menu::Menu* menu) {
 
 // It leaves the history only when it has been saved.
 void PresetSearchItemFolder::saveToSavedSearches() {
-    AM_Presets::Database* database = list_.getDatabase(ModulePresetList::Access::write);
+    AM_Presets::Database* database = list_.library().getDatabase(LibraryDatabase::Access::write);
     if (!database || isSaved())
         return;
     const Search saved = std::make_shared<AM_Presets::SearchItem>(*search_);
@@ -125,16 +129,16 @@ void PresetSearchItemFolder::saveToSavedSearches() {
     if (!database->savedSearches().insertItem(saved))
         return;
     database->searchHistory().deleteItem(search_->ID);
-    if (PresetFolder* folder = list_.findSearchFolder(*saved))
-        list_.showFolder(*folder);
+    if (PresetFolder* folder = list_.tree().findSearchFolder(*saved))
+        list_.shown().showFolder(*folder);
 }
 
 void PresetSearchItemFolder::deleteSearch() {
-    AM_Presets::Database* database = list_.getDatabase(ModulePresetList::Access::write);
+    AM_Presets::Database* database = list_.library().getDatabase(LibraryDatabase::Access::write);
     if (!database || !owner_.getSearchList()->deleteItem(search_->ID))
         return;
     database->notifySearchesChanged();
-    list_.catchUp();
+    list_.notices().catchUp();
     if (owner_.firstSubFolder())
-        list_.showFolder(owner_);
+        list_.shown().showFolder(owner_);
 }

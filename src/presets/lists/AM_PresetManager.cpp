@@ -9,8 +9,12 @@
 #include "presets/folders/PresetMetaFolders.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/folders/PresetTagFolders.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetNotices.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
@@ -23,10 +27,10 @@ void addModuleRootFolder(ModulePresetList& list) {
                                    names.subProduct, list.getFolderName());
     if (!directory)
         return;
-    auto& local = list.getRoot().addSubFolder<PresetFSFolder>(
+    auto& local = list.tree().getRoot().addSubFolder<PresetFSFolder>(
         std::string(AM_Presets::localRootName), *directory, false);
     local.rebuildSubFolders();
-    list.finishTreeSetup();
+    list.tree().finishTreeSetup();
 
     const auto firstFilled = [&](std::string_view nameStart) {
         const auto found = std::ranges::find_if(local.getSubFolders(), [&](const auto& folder) {
@@ -36,12 +40,12 @@ void addModuleRootFolder(ModulePresetList& list) {
     };
     PresetFolder* factory = firstFilled("Factory");
     PresetFolder* filled = factory ? factory : firstFilled("");
-    list.showFolder(filled && !local.hasPresets() ? *filled : local);
+    list.shown().showFolder(filled && !local.hasPresets() ? *filled : local);
 }
 
 void createDomainFolder(ModulePresetList& list, FolderDomain domain, std::string_view name) {
     if (const auto directory = SFindDirectory(FolderKind::presets, domain, list.getProductNames()))
-        list.getRoot().addSubFolder<PresetDBFolder>(std::string(name), *directory, false);
+        list.tree().getRoot().addSubFolder<PresetDBFolder>(std::string(name), *directory, false);
     else
         AM_STD::traceText("AM_View_Interface::scanPresetFolders createDomainFolder failed");
 }
@@ -106,12 +110,12 @@ std::string libraryFileName(const ModulePresetList& list, std::string_view exten
 // A second call only reloads the searches.
 void startDatabase(AM_Presets::Database& database, const ModulePresetList& list,
                    const std::filesystem::path& scripts) {
-    for (const auto& folder : list.getRoot().getSubFolders())
+    for (const auto& folder : list.tree().getRoot().getSubFolders())
         database.addRootFolder(folder->getDBPath(), folder->asFileFolder()->getPath());
     database.initialize(scripts / libraryFileName(list, ".tags"),
                         scripts / (list.getProductNames().subProduct + ".nksmap"),
                         list.preferences().get(AM_Presets::Preferences::scanOnStartup),
-                        list.scanOptions());
+                        list.library().scanOptions());
     database.publishState();
 }
 
@@ -151,7 +155,7 @@ std::unique_ptr<ModulePresetList> AM_PresetManager::createPresetList(
         AM_FilesystemSupport::ensureDirectory(*scripts);
         scanPresetFolders(*list, *scripts);
     }
-    if (!list->getTagDescription())
+    if (!list->library().getTagDescription())
         viewMan.allowImageLoading();  // there is no scan to wait for
     return list;
 }
@@ -164,17 +168,17 @@ void AM_PresetManager::scanPresetFolders(ModulePresetList& list,
         AM_STD::traceText("Failed to initialize the database");
     createDomainFolder(list, FolderDomain::common, AM_Presets::localRootName);
     createDomainFolder(list, FolderDomain::user, AM_Presets::userRootName);
-    if (list.getRoot().getSubFolders().empty())
+    if (list.tree().getRoot().getSubFolders().empty())
         return;
 
     // Where the folder can't be made, opening fails and the database lives in memory.
     const auto database = getOrCreateDatabase(
         list, folder.value_or(scripts / "PresetDatabase") / libraryFileName(list, ".presetsdb"),
         scripts);
-    addQueryFolders(list.getRoot(), database->tagDescription());
-    list.setDatabase(database);
-    list.finishTreeSetup();
-    list.catchUp();
+    addQueryFolders(list.tree().getRoot(), database->tagDescription());
+    list.library().setDatabase(database);
+    list.tree().finishTreeSetup();
+    list.notices().catchUp();
 }
 
 std::shared_ptr<AM_Presets::Database> AM_PresetManager::getOrCreateDatabase(

@@ -1,14 +1,45 @@
-// A list's life, what it says about itself, and its preferences.
+// A list's life, what it says about itself, and what the editor's core asks of it.
 #include "presets/lists/ModulePresetList.h"
 
-#include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewNames.h"
 #include "AM_View/core/AM_View_Interface.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AM_View/dialogs/AM_Modal.h"
 #include "presets/lists/AM_PresetManager.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/LibraryFiles.h"
+#include "presets/lists/PresetLoading.h"
+#include "presets/lists/PresetNotices.h"
+#include "presets/lists/PresetSaving.h"
+#include "presets/lists/PresetTagging.h"
+#include "presets/lists/PresetTransfers.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
-#include <charconv>
+struct ModulePresetList::Parts {
+    explicit Parts(ModulePresetList& list)
+        : library(list),
+          notices(list),
+          tree(list),
+          files(list),
+          transfers(list),
+          tags(list),
+          shown(list),
+          current(list),
+          loading(list),
+          saving(list) {}
+
+    LibraryDatabase library;
+    PresetNotices notices;
+    PresetTree tree;
+    LibraryFiles files;
+    PresetTransfers transfers;
+    PresetTagging tags;
+    ShownPresets shown;
+    CurrentPreset current;
+    PresetLoading loading;
+    PresetSaving saving;
+};
 
 ModulePresetList::ModulePresetList(AM_ViewMan& viewMan, const PresetListRequest& request)
     : viewMan_(viewMan),
@@ -16,20 +47,57 @@ ModulePresetList::ModulePresetList(AM_ViewMan& viewMan, const PresetListRequest&
       folderName_(modulePresetFolderName(request.moduleName)),
       shortTypeName_(AM_Parser::modulePresetTypeName(request.typeName)),
       prompts_(viewMan),
-      preferences_(viewMan,
-                   [this](const PreferenceDescriptor& changed) {
-                       notices_.tags |= changed.key == AM_Presets::Preferences::showJunk.key;
-                       notices_.look = true;
-                   }),
-      root_(std::make_unique<PresetVirtualFolder>(*this, DbPath::root().text(),
-                                                  PresetFolder::Look())) {
-    root_->setExpanded(true);
+      parts_(std::make_unique<Parts>(*this)),
+      preferences_(viewMan, [this](const PreferenceDescriptor& changed) {
+          notices().onPreferenceChanged(changed);
+      }) {
+    tree().getRoot().setExpanded(true);
     viewMan_.addTimerClient(*this);
 }
 
 ModulePresetList::~ModulePresetList() {
     viewMan_.removeTimerClient(*this);
-    setDatabase(nullptr);
+    library().setDatabase(nullptr);
+}
+
+LibraryDatabase& ModulePresetList::library() const {
+    return parts_->library;
+}
+
+PresetNotices& ModulePresetList::notices() const {
+    return parts_->notices;
+}
+
+PresetTree& ModulePresetList::tree() const {
+    return parts_->tree;
+}
+
+LibraryFiles& ModulePresetList::files() const {
+    return parts_->files;
+}
+
+PresetTransfers& ModulePresetList::transfers() const {
+    return parts_->transfers;
+}
+
+PresetTagging& ModulePresetList::tags() const {
+    return parts_->tags;
+}
+
+ShownPresets& ModulePresetList::shown() const {
+    return parts_->shown;
+}
+
+CurrentPreset& ModulePresetList::current() const {
+    return parts_->current;
+}
+
+PresetLoading& ModulePresetList::loading() const {
+    return parts_->loading;
+}
+
+PresetSaving& ModulePresetList::saving() const {
+    return parts_->saving;
 }
 
 ModulePresetList* ModulePresetList::find(AM_ViewMan& viewMan, std::string_view moduleName) {
@@ -61,7 +129,7 @@ bool ModulePresetList::isShowJunk() const {
 
 void ModulePresetList::setShowJunk(bool show) {
     preferences_.set(AM_Presets::Preferences::showJunk, show);
-    catchUp();
+    notices().catchUp();
 }
 
 void ModulePresetList::setShowEmptyFolders(bool show) {
@@ -69,76 +137,71 @@ void ModulePresetList::setShowEmptyFolders(bool show) {
 }
 
 bool ModulePresetList::isTagInspectorShown() const {
-    const Database* database = getDatabase(Access::read);
+    const AM_Presets::Database* database = library().getDatabase(LibraryDatabase::Access::read);
     return (!database || database->tagDescription().groups.size() > 1) &&
            preferences_.get(AM_Presets::Preferences::showTagInspector);
 }
 
 void ModulePresetList::toggleTagInspector() {
     preferences_.set(AM_Presets::Preferences::showTagInspector, !isTagInspectorShown());
-    post(AM_Message_TagInspectorToggled, getModuleName());
+    notices().notifyTagInspectorToggled();
 }
 
-int ModulePresetList::getFolderExpansionLevel() const {
-    constexpr int allLevels = 999;
-    const PreferenceDescriptor& preference = AM_Presets::Preferences::folderExpansionLevel;
-    const char* stored = viewMan_.getPreference(preference.section, preference.key, preference.id);
-    const std::string_view text = stored ? stored : preference.defaultValue;
-    int level = AM_ViewNames::positionOf(preference.choices, text);
-    if (const char* end = text.data() + text.size();
-        level < 0 && std::from_chars(text.data(), end, level).ptr != end)
-        return -1;
-    return level < std::ssize(preference.choices) - 1 ? level : allLevels;
+bool ModulePresetList::timerCallback() {
+    if (!viewMan_.getModal().isWaiting())
+        tree().deleteRetired();
+    if (AM_Presets::Database* database = library().getDatabase(LibraryDatabase::Access::any))
+        database->timerCallback();
+    notices().catchUp();
+    shown().takeFinishedRows();
+    current().applyPendingName();
+    return true;
 }
 
-AM_Presets::ScanOptions ModulePresetList::scanOptions() const {
-    return {.verbose = preferences_.get(AM_Presets::Preferences::profilePresetScan),
-            .throttle = preferences_.get(AM_Presets::Preferences::slowPresetScan)};
+const std::string& ModulePresetList::getCurrentName() const {
+    return current().getCurrentName();
 }
 
-AM_Presets::Database* ModulePresetList::getDatabase(Access access) const {
-    const bool isAllowed =
-        access == Access::any || (access == Access::read ? canRead() : canWrite());
-    return isAllowed ? database_.get() : nullptr;
+const std::string& ModulePresetList::getCurrentExtension() const {
+    return current().getCurrentExtension();
 }
 
-void ModulePresetList::setDatabase(std::shared_ptr<Database> database) {
-    counts_.cancel();
-    rows_.stopListing();
-    listedActions_.clear();
-    if (database_)
-        database_->removeDelegate(*this);
-    database_ = std::move(database);
-    if (!database_)
-        return;
-    database_->addDelegate(*this);
-    onDatabaseStateChanged(database_.get(), database_->state(), false);
-    notices_.tree = notices_.searches = true;
+void ModulePresetList::setCurrentPresetName(std::string_view name, std::string_view extension) {
+    current().setCurrentPresetName(name, extension);
+}
+
+void ModulePresetList::setPendingName(std::string_view name, std::string_view extension) {
+    current().setPendingName(name, extension);
+}
+
+void ModulePresetList::setTuningParameter(uint32_t parameterId) {
+    loading().setTuningParameter(parameterId);
+}
+
+void ModulePresetList::selectNextPreset() {
+    loading().selectNextPreset();
+}
+
+void ModulePresetList::selectPreviousPreset() {
+    loading().selectPreviousPreset();
+}
+
+void ModulePresetList::refreshDisplayedFolder(bool notify) {
+    shown().refreshDisplayedFolder(notify);
+}
+
+void ModulePresetList::notifyChanged() {
+    notices().notifyChanged();
+}
+
+void ModulePresetList::checkSharedDatabase() {
+    library().checkSharedDatabase();
+}
+
+bool ModulePresetList::isDatabaseReady() const {
+    return library().isDatabaseReady();
 }
 
 const AM_Tags::Description* ModulePresetList::getTagDescription() const {
-    return database_ ? &database_->tagDescription() : nullptr;
-}
-
-AM_View_Interface& ModulePresetList::viewInterface() const {
-    return viewMan_.getViewInterface();
-}
-
-void ModulePresetList::post(uint32_t message, void* data, uint32_t value) {
-    if (AM_ViewControl* root = viewMan_.getRootControl())
-        root->sendMessage(0, message, value, data);
-}
-
-void ModulePresetList::post(uint32_t message, std::string text, uint32_t value) {
-    post(message, static_cast<void*>(text.data()), value);
-}
-
-std::string ModulePresetList::getCoreText(std::string_view parameter) const {
-    const ParamInfo* info = viewInterface().findParameterByName("PCore", parameter);
-    return info ? viewInterface().getStringParameter(static_cast<int>(info->ParamID)) : "";
-}
-
-void ModulePresetList::setCoreText(std::string_view parameter, std::string_view text) {
-    if (const ParamInfo* info = viewInterface().findParameterByName("PCore", parameter))
-        viewInterface().setStringParameter(*info, text);
+    return library().getTagDescription();
 }

@@ -1,8 +1,12 @@
 // Carries out the entries of a plan, one by one.
 #include "presets/lists/PresetTransferPlan.h"
 
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/LibraryFiles.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetTree.h"
 
 void PresetTransferPlan::collectPresetPaths(const Paths& sources) {
     for (const Path& source : sources) {
@@ -66,7 +70,7 @@ void PresetTransferPlan::run(Choice choice, const std::function<bool(const Entry
         if (!entry.hasFailed && choice == Choice::replace && entry.state == Entry::State::taken &&
             PresetFiles::isPresent(entry.target))
             entry.hasFailed = PresetFiles::isSameItem(entry.source, entry.target) ||
-                              holdsASource(entry.target) || !list_.trashItem(entry.target);
+                              holdsASource(entry.target) || !list_.files().trashItem(entry.target);
     }
     // Those whose names are free go first, or a counted name might take one of theirs.
     for (const bool countsUp : {false, true}) {
@@ -86,7 +90,7 @@ void PresetTransferPlan::run(Choice choice, const std::function<bool(const Entry
 
 void PresetTransferPlan::copyPlan(Choice choice) {
     run(choice, [this](const Entry& entry) { return copy(entry); });
-    list_.addCopies(copies_);
+    list_.files().addCopies(copies_);
 }
 
 bool PresetTransferPlan::copy(const Entry& entry) {
@@ -112,7 +116,8 @@ void PresetTransferPlan::movePlan(Choice choice) {
             entries_, [this](const Entry& entry) { return !entry.isDone || moveRows(entry); });
     };
     // The marks are known by the path, so what the database can't follow goes back.
-    const bool haveRowsMoved = !list_.database_ || list_.database_->changeTogether(moveAllRows);
+    AM_Presets::Database* database = list_.library().getDatabase(LibraryDatabase::Access::any);
+    const bool haveRowsMoved = !database || database->changeTogether(moveAllRows);
     for (Entry& entry : entries_) {
         if (entry.isDone && !haveRowsMoved && !PresetFiles::moveItem(entry.target, entry.source)) {
             entry.isDone = false;
@@ -126,8 +131,8 @@ void PresetTransferPlan::movePlan(Choice choice) {
 // Nothing for a file, and for a folder that comes from outside the library.
 std::optional<PresetTransferPlan::TreeMove> PresetTransferPlan::findTreeMove(
     const Entry& entry) const {
-    const PresetFileFolder* folder = list_.findFileFolder(entry.source);
-    const PresetFileFolder* parent = list_.findFileFolder(targetFolder_);
+    const PresetFileFolder* folder = list_.tree().findFileFolder(entry.source);
+    const PresetFileFolder* parent = list_.tree().findFileFolder(targetFolder_);
     if (!folder || !parent)
         return std::nullopt;
     return TreeMove{folder->getDBPath(),
@@ -136,7 +141,7 @@ std::optional<PresetTransferPlan::TreeMove> PresetTransferPlan::findTreeMove(
 
 // What was in the library keeps its rows and marks; false when it couldn't.
 bool PresetTransferPlan::moveRows(const Entry& entry) {
-    AM_Presets::Database& database = *list_.database_;
+    AM_Presets::Database& database = *list_.library().getDatabase(LibraryDatabase::Access::any);
     if (entry.kind == Entry::Kind::file) {
         const auto known = database.getPresetIDForPath(entry.source);
         return database.addPresetFile(entry.target, known) || !known;
@@ -148,7 +153,7 @@ bool PresetTransferPlan::moveRows(const Entry& entry) {
 
 void PresetTransferPlan::followMove(const Entry& entry) {
     if (entry.kind == Entry::Kind::file)
-        list_.followMovedPreset(entry.source, entry.target);
+        list_.current().followMovedPreset(entry.source, entry.target);
     else if (const std::optional<TreeMove> move = findTreeMove(entry))
-        list_.followMovedFolder(move->from, move->to);
+        list_.tree().followMovedFolder(move->from, move->to);
 }

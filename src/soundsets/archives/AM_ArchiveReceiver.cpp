@@ -7,6 +7,7 @@
 #include "AM_View/dialogs/AM_MessageBox.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "presets/lists/AM_PresetManager.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "soundsets/archives/ArchivePack.h"
 #include "soundsets/archives/ArchiveTask.h"
@@ -122,7 +123,7 @@ bool AM_ArchiveReceiver::performDrop(AM_DragDrop::Session& session) {
 
 bool AM_ArchiveReceiver::startInstall() {
     const ModulePresetList* list = ModulePresetList::find(viewMan_);
-    const auto database = list ? list->shareDatabase() : nullptr;
+    const auto database = list ? list->library().shareDatabase() : nullptr;
     if (!database || !database->beginInstall()) {
         // Another process may have begun a scan since the last tick.
         const PresetPrompts prompts(viewMan_);

@@ -3,7 +3,10 @@
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 #include "soundsets/archives/SoundsetInstall.h"
 
 namespace AM_FileArchive {
@@ -30,9 +33,9 @@ void announceInstall(AM_Presets::Database& database) {
 }
 
 void showSoundset(ModulePresetList& list, const std::string& title) {
-    const PresetFolder* user = list.findDomainFolder(AM_Presets::userRootName);
+    const PresetFolder* user = list.tree().findDomainFolder(AM_Presets::userRootName);
     if (PresetFolder* folder = user ? user->findSubFolderByName(title, true) : nullptr)
-        list.showFolder(*folder);
+        list.shown().showFolder(*folder);
 }
 
 }  // namespace
@@ -51,7 +54,7 @@ void InstallThreadContext::finish(AM_ViewMan& viewMan) {
     if (database)
         announceInstall(*database);
     if (ModulePresetList* list = ModulePresetList::find(viewMan)) {
-        list->rescanPresets();
+        list->library().rescanPresets();
         showSoundset(*list, lastTitle);
     }
     for (std::string name : moduleNames)

@@ -43,7 +43,7 @@ TEST(ListItems, ShowForeignFormatsAndSortByWhatTheyShow) {
                                           {"Zither", ".NKSF"}})
         records.push_back({std::ssize(records), name, extension, "/presets", {}});
     std::string keys;
-    for (const PresetListItem& item : makePresetListItems(records, nullptr))
+    for (const PresetListItem& item : makePresetListItems(records))
         keys += item.key() + '|';
     EXPECT_EQ(keys, "pad 2|Pad 9 (VST3)|Pad 10|Zither.NKSF|");
 }

@@ -3,6 +3,12 @@
 #include "ListTest.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/AM_PresetManager.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/PresetSaving.h"
+#include "presets/lists/PresetTagging.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace Browsing_test {
 
@@ -10,26 +16,28 @@ class Browsing : public ListTest {
 protected:
     Texts rowsOfTree() {
         Texts rows;
-        for (const auto& [indent, each] : list().getVisibleFolders())
+        for (const auto& [indent, each] : list().tree().getVisibleFolders())
             rows.push_back(std::string(indent - 1, '-') + each->getLabel());
         return rows;
     }
     void countAll() {
         std::vector<PresetFolderWithCountInName*> counted;
-        for (const auto& row : list().getVisibleFolders(true)) {
+        for (const auto& row : list().tree().getVisibleFolders(true)) {
             row.folder->setDrawn(true);
             if (auto* each = dynamic_cast<PresetFolderWithCountInName*>(row.folder))
                 counted.push_back(each);
         }
         ASSERT_TRUE(rig.waitUntil([&] {
-            list().updateItemsIncrementally(true);
+            list().tree().updateItemsIncrementally(true);
             return std::ranges::none_of(counted, &PresetFolderWithCountInName::isCountStale);
         }));
         for (PresetFolder* each : counted)
             EXPECT_EQ(each->getName(),
                       each->getLabel() + " (" + std::to_string(each->getPresets().size()) + ')');
     }
-    AM_Presets::Database& database() { return *list().getDatabase(ModulePresetList::Access::any); }
+    AM_Presets::Database& database() {
+        return *list().library().getDatabase(LibraryDatabase::Access::any);
+    }
 };
 
 TEST_F(Browsing, TreeHoldsTheLibraryFromEverySide) {
@@ -66,14 +74,14 @@ TEST_F(Browsing, CountsEqualTheListsAndFollowJunkAndTheDisplayRoot) {
     mono.addSubFolder<PresetVirtualFolder>("Empty", PresetFolder::Look());
     EXPECT_THAT(mono.getVisibleChildren(), testing::IsEmpty());
 
-    list().addPathsToFavourite({path("User")}, AM_Presets::junkMark);
+    list().tags().addPathsToFavourite({path("User")}, AM_Presets::junkMark);
     EXPECT_EQ(folder("Author/Ann").getName(), "Ann (*)");
     countAll();
     EXPECT_EQ(folder("Author/Ann").getName() + folder("Junk").getName(), "Ann (1)Junk (2)");
     list().setShowJunk(true);
     EXPECT_EQ(in("User"), (Texts{"Deep=0", "Mine=0"}));
 
-    list().setDisplayRootFolder(folder("Local/Bass"));
+    list().tree().setDisplayRootFolder(folder("Local/Bass"));
     EXPECT_EQ(subFolders("Author"), (Texts{"Ann", "Bo", "[no Author]"}));
     EXPECT_EQ(rowsOfTree().front(), "Search History");
     countAll();
@@ -82,7 +90,7 @@ TEST_F(Browsing, CountsEqualTheListsAndFollowJunkAndTheDisplayRoot) {
 
 TEST_F(Browsing, CountsEqualThoseOfPlainStatementsOnTheFile) {
     open();
-    PresetDice dice(*list().getTagDescription(), {"Bass", "bass", "Bassline", "Bob's"});
+    PresetDice dice(*list().library().getTagDescription(), {"Bass", "bass", "Bassline", "Bob's"});
     std::vector<AM_Tags::TagID> ignored;
     for (int number = 0; number < 60; ++number, ignored.clear())
         add("User/" + dice.word() + '/' + std::to_string(number) + ".qpf", 1, dice.texts(ignored));
@@ -114,43 +122,44 @@ TEST_F(Browsing, CountsEqualThoseOfPlainStatementsOnTheFile) {
 TEST_F(Browsing, RescanKeepsFoldersOpenBranchesSelectionAndTheCurrentPreset) {
     open();
     load("Local/Bass/Wire.qpf");
-    list().selectItem(list().getDisplayedItems().at(0), true);
+    list().shown().selectItem(list().shown().getDisplayedItems().at(0), true);
     folder("Tags/Features").setExpanded(true);
     const PresetFolder* bass = &folder("Local/Bass");
     add("Local/Arps/First.qpf", 1);
     rescan();
     EXPECT_EQ(&folder("Local/Bass"), bass);
     EXPECT_TRUE(folder("Tags/Features").isExpanded());
-    EXPECT_EQ(list().getSelection(),
+    EXPECT_EQ(list().shown().getSelection(),
               (std::vector{path("Local/Bass/Wire.qpf"), path("Local/Bass/Deep.qpf")}));
-    EXPECT_EQ(database().getPresetListItem(list().getCurrentID().value())->name, "Wire");
+    EXPECT_EQ(database().getPresetListItem(list().current().getCurrentID().value())->name, "Wire");
 
     remove_all(path("Local/Bass"));
-    list().refreshDisplayedFolder(true);
-    EXPECT_TRUE(list().isTreeOutOfDate());
+    list().shown().refreshDisplayedFolder(true);
+    EXPECT_TRUE(list().library().isTreeOutOfDate());
     rescan();
     EXPECT_EQ(subFolders("Local"), (Texts{"Arps", "Bassline", "MIDI Programs"}));
-    EXPECT_EQ(list().countSelected(), 0u);
+    EXPECT_EQ(list().shown().countSelected(), 0u);
 }
 
 TEST_F(Browsing, SearchesAreShownSavedRenamedAndDeleted) {
     open();
     const auto search = database().searchHistory().addItem("ann #Mono", {}, {});
-    PresetSearchItemFolder& typed = *list().findSearchFolder(*search);
-    list().showFolder(typed);
+    PresetSearchItemFolder& typed = *list().tree().findSearchFolder(*search);
+    list().shown().showFolder(typed);
     EXPECT_EQ(typed.getLabel(), "ann #Mono");
-    EXPECT_EQ(keysOf(list().getDisplayedItems()), Texts{"Deep"});
+    EXPECT_EQ(keysOf(list().shown().getDisplayedItems()), Texts{"Deep"});
 
     EXPECT_EQ(drop(dragOf(typed), "Saved Searches"), "Save Search 'ann #Mono'");
     EXPECT_TRUE(subFolders("Search History").empty());
-    auto& saved = dynamic_cast<PresetSearchItemFolder&>(*list().getDisplayedFolder());
+    auto& saved = dynamic_cast<PresetSearchItemFolder&>(*list().shown().getDisplayedFolder());
     EXPECT_TRUE(saved.rename("Zed"));
     EXPECT_EQ(subFolders("Saved Searches").back(), "Zed");
-    EXPECT_EQ(keysOf(list().getDisplayedItems()), Texts{"Deep"});
+    EXPECT_EQ(keysOf(list().shown().getDisplayedItems()), Texts{"Deep"});
     saved.deleteSearch();
     EXPECT_EQ(shown(), "/Saved Searches");
 
-    list().showFolder(*list().findSearchFolder(*database().searchHistory().addItem("bo", {}, {})));
+    list().shown().showFolder(
+        *list().tree().findSearchFolder(*database().searchHistory().addItem("bo", {}, {})));
     rig.user().choose("Clear");
     rig.run([&] {
         AM_Menu::Menu menu(&rig.viewMan().getLocale());
@@ -165,18 +174,18 @@ TEST_F(Browsing, OtherEditorsFollowAtTheirTickAndOtherProcessesAtTheFocus) {
     open();
     EditorRig second(Skin::page());
     ModulePresetList& other = *ModulePresetList::find(second.viewMan());
-    other.showFolder(*other.findFolder(DbPath("User")));
-    ASSERT_TRUE(list().saveWithName("Fresh"));
+    other.shown().showFolder(*other.tree().findFolder(DbPath("User")));
+    ASSERT_TRUE(list().saving().saveWithName("Fresh"));
     second.tick();
-    EXPECT_EQ(keysOf(other.getDisplayedItems()), (Texts{"Fresh", "Mine"}));
+    EXPECT_EQ(keysOf(other.shown().getDisplayedItems()), (Texts{"Fresh", "Mine"}));
 
     AM_Presets::Database elsewhere(database().file());
     elsewhere.addRootFolder(DbPath("User"), path("User"));
     elsewhere.initialize(rig.dataFolder() / "Data/Scripts/Vantor-1_Presets.tags",
                          rig.dataFolder() / "Data/Scripts/Vantor-1.nksmap", false);
     elsewhere.addPresetFile(add("User/Afar.qpf", 1));
-    other.checkSharedDatabase();
-    EXPECT_EQ(keysOf(other.getDisplayedItems()), (Texts{"Afar", "Fresh", "Mine"}));
+    other.library().checkSharedDatabase();
+    EXPECT_EQ(keysOf(other.shown().getDisplayedItems()), (Texts{"Afar", "Fresh", "Mine"}));
 }
 
 TEST_F(Browsing, DamagedDatabaseIsToldAndThePresetsAreStillListed) {
@@ -194,7 +203,7 @@ TEST_F(Browsing, ExpansionLevelAndModuleFoldersAreReadFromTheirNames) {
          {std::pair{"two down", 3}, {"all levels", 999}, {"4", 4}, {"7", 999}, {"x", -1}}) {
         rig.viewMan().setPreference("PresetManager", "Folder Expansion Level", text, 0,
                                     AM_PreferenceType::view);
-        EXPECT_EQ(list().getFolderExpansionLevel(), level) << text;
+        EXPECT_EQ(list().tree().getFolderExpansionLevel(), level) << text;
     }
     for (const auto& [module, name] :
          {std::pair{"Osc 2", "Osc"}, {"Mod Envelope 1", "Envelope"}, {"Filter/LP", "Filter"}})

@@ -2,7 +2,10 @@
 #include "AM_Files/AM_FileArchive.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "ListTest.h"
+#include "presets/lists/CurrentPreset.h"
 #include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetTagging.h"
+#include "presets/lists/PresetTree.h"
 #include "support/TestFolder.h"
 
 namespace Dropping_test {
@@ -30,12 +33,12 @@ protected:
 
 TEST_F(Dropping, OnFileFoldersMovesOrCopiesWithTheMarks) {
     open();
-    list().addPathsToFavourite({path("Local/Bass")}, 2);
+    list().tags().addPathsToFavourite({path("Local/Bass")}, 2);
     load("Local/Bass/Deep.qpf");
     EXPECT_EQ(drop(dragOf({"Local/Bass/Deep.qpf"}), "Local/Bass"), "Not Allowed");
     EXPECT_EQ(drop(dragOf({"Local/Bass/Wire.qpf"}), "Local/Bass", control), "Duplicate");
     EXPECT_EQ(drop(dragOf({"Local/Bass/Deep.qpf"}), "User"), "Move To User");
-    EXPECT_EQ(list().getCurrentPreset().folder, DbPath("User"));
+    EXPECT_EQ(list().current().getCurrentPreset().folder, DbPath("User"));
     EXPECT_EQ(drop(dragOf(folder("Local/Bass")), "User", control), "Copy To User");
     EXPECT_EQ(drop(dragOf(folder("Local/Bass")), "Local/Bassline"), "Move To Bassline");
     EXPECT_EQ(drop(dragOf(folder("Author/Ann")), "Local"), "Copy To Local");
@@ -137,13 +140,13 @@ TEST_F(Dropping, OnAuthorsAndBanksAssignsMergesAndRenamesEverywhere) {
     EXPECT_EQ(shown() + rig.getText("PCore:MetaA"), "/Author/BoBo");
     folder("Author/Cy").remove();
 
-    list().setDisplayRootFolder(folder("Local"));
+    list().tree().setDisplayRootFolder(folder("Local"));
     show("Bank/Core");
     rig.user().press("Cancel");
     rig.run([&] { EXPECT_FALSE(folder("Bank/Core").rename("Extra")); });
     rig.run([&] { EXPECT_TRUE(folder("Bank/Core").rename("Main")); });
     EXPECT_EQ(shown(), "/Bank/Main");
-    list().setDisplayRootFolder(list().getRoot());
+    list().tree().setDisplayRootFolder(list().tree().getRoot());
     rescan();
     EXPECT_EQ(subFolders("Bank"), (Texts{"Extra", "Main", "Mine", "[no Bank]"}));
     EXPECT_EQ(in("Bank/Main"), (Texts{"Also", "Deep", "Wire"}));
@@ -216,7 +219,7 @@ TEST_F(Dropping, HostileRescanUnderAnOpenQuestionDoesNoHarm) {
     remove(path("User/Mine.qpf"));
     remove(path("Local/Bass/Deep.qpf"));
     rescan();
-    EXPECT_FALSE(list().findFolder(DbPath("Author/Ann")));
+    EXPECT_FALSE(list().tree().findFolder(DbPath("Author/Ann")));
 
     const auto promised = dragOf(folder("Author/Bo"));
     rig.close();

@@ -2,7 +2,11 @@
 #pragma once
 
 #include "presets/folders/PresetFolderWithCountInName.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetLoading.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 #include "support/EditionPlayer.h"
 #include "support/PresetLibrary.h"
 #include "support/editor/EditorRig.h"
@@ -55,25 +59,25 @@ protected:
         waitUntilReady();
     }
     void waitUntilReady() {
-        ASSERT_TRUE(rig.waitUntil([&] { return list().isDatabaseReady(); }));
+        ASSERT_TRUE(rig.waitUntil([&] { return list().library().isDatabaseReady(); }));
         rig.tick();
     }
     void rescan() {
-        list().rescanPresets();
+        list().library().rescanPresets();
         waitUntilReady();
     }
     ModulePresetList& list() { return *ModulePresetList::find(rig.viewMan()); }
     PresetFolder& folder(std::string_view place) {
-        if (PresetFolder* found = list().findFolder(DbPath(place)))
+        if (PresetFolder* found = list().tree().findFolder(DbPath(place)))
             return *found;
         throw std::runtime_error("the tree has no folder " + std::string(place));
     }
-    void show(std::string_view place) { list().showFolder(folder(place)); }
-    std::string shown() { return list().getDisplayedFolderPath().withForwardSlashes(); }
-    bool load(std::string_view file) { return list().loadDroppedPreset(path(file)); }
+    void show(std::string_view place) { list().shown().showFolder(folder(place)); }
+    std::string shown() { return list().shown().getDisplayedFolderPath().withForwardSlashes(); }
+    bool load(std::string_view file) { return list().loading().loadDroppedPreset(path(file)); }
     PresetListItem::Data record(std::string_view file) {
         show(DbPath(file).parent().text());
-        return list().findDisplayedItem(path(file))->data();
+        return list().shown().findDisplayedItem(path(file))->data();
     }
 
     // "Deep", or "Deep=3" with a mark.

@@ -3,7 +3,12 @@
 #include "AudioModulesFrame/hosts/HostState.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "ListTest.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/PresetLoading.h"
+#include "presets/lists/PresetSaving.h"
 #include "presets/lists/PresetStateReader.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 #include <public.sdk/source/common/memorystream.h>
 #include <public.sdk/source/vst/vstpresetfile.h>
@@ -36,42 +41,42 @@ std::string aaxFile(const std::string& state, const char* plugin = "Xk_1") {
 class Loading : public ListTest {
 protected:
     std::string stepped(bool forwards) {
-        forwards ? list().selectNextPreset() : list().selectPreviousPreset();
-        return list().getCurrentName();
+        forwards ? list().loading().selectNextPreset() : list().loading().selectPreviousPreset();
+        return list().current().getCurrentName();
     }
 };
 
 TEST_F(Loading, ChangesSoundAndNameAndCanBeUndoneAndRestored) {
     open();
     load("User/Mine.qpf");
-    list().updateCurrentPresetInfo();
+    list().current().updateCurrentPresetInfo();
     show("Local/Bass");
-    ASSERT_TRUE(list().loadPreset(list().getDisplayedItems().at(1)));
+    ASSERT_TRUE(list().loading().loadPreset(list().shown().getDisplayedItems().at(1)));
     rig.tick(2);
     EXPECT_EQ(sound(), 20);
     EXPECT_EQ(rig.getText("PCore:PFile") + rig.getText("PCore:PFold"), "Wire.qpf\\Local\\Bass");
-    EXPECT_EQ(list().getSelection(), std::vector{path("Local/Bass/Wire.qpf")});
+    EXPECT_EQ(list().shown().getSelection(), std::vector{path("Local/Bass/Wire.qpf")});
 
     rig.viewMan().undo();
-    EXPECT_EQ(std::tuple(sound(), list().getCurrentName(), shown()),
+    EXPECT_EQ(std::tuple(sound(), list().current().getCurrentName(), shown()),
               std::tuple(40, "Mine", "/User"));
     rig.viewMan().redo();
-    list().reloadCurrentPreset();
-    EXPECT_EQ(std::tuple(sound(), list().getCurrentName(), shown()),
+    list().loading().reloadCurrentPreset();
+    EXPECT_EQ(std::tuple(sound(), list().current().getCurrentName(), shown()),
               std::tuple(40, "Mine", "/User"));
 }
 
 TEST_F(Loading, AProjectComesBackWithItsNameFolderAndDisplayRoot) {
     add("User/Wire.qpf", 50);
     open();
-    list().setDisplayRootFolder(folder("Local"));
+    list().tree().setDisplayRootFolder(folder("Local"));
     load("Local/Bass/Wire.qpf");
     const std::string project = rig.player().engine.getStateInfo();
     const auto expectRestored = [&] {
-        EXPECT_EQ(std::tuple(sound(), list().getCurrentName(), shown()),
+        EXPECT_EQ(std::tuple(sound(), list().current().getCurrentName(), shown()),
                   std::tuple(20, "Wire", "/Local/Bass"));
-        EXPECT_EQ(list().findCurrentPresetInList().index, 1);
-        EXPECT_EQ(list().getDisplayRootPath(), DbPath("Local"));
+        EXPECT_EQ(list().shown().findCurrentPresetInList().index, 1);
+        EXPECT_EQ(list().tree().getDisplayRootPath(), DbPath("Local"));
     };
     load("Local/Bassline/Run.qpf");
     rig.player().engine.setStateInfo(project, LoadMode::fullState);
@@ -112,7 +117,7 @@ TEST_F(Loading, TakesThePresetsOfOtherFormats) {
         {"D.tfx", [](const auto& state) { return aaxFile(state); }}};
     for (const auto& [name, wrap] : formats) {
         writeText(path("User") / name, wrap(stateWith(++value)));
-        EXPECT_TRUE(list().loadDroppedPreset(path("User") / name)) << name;
+        EXPECT_TRUE(list().loading().loadDroppedPreset(path("User") / name)) << name;
         EXPECT_EQ(sound(), value) << name;
         EXPECT_EQ(rig.getText("PCore:PFile"), name);
     }
@@ -147,7 +152,7 @@ TEST_F(Loading, DamagedFileLeavesSoundNameAndHistory) {
         {"F.nksf", "RIFF"}};
     for (const auto& [name, bytes] : files) {
         writeText(path("User") / name, bytes);
-        EXPECT_FALSE(list().loadDroppedPreset(path("User") / name)) << name;
+        EXPECT_FALSE(list().loading().loadDroppedPreset(path("User") / name)) << name;
         EXPECT_EQ(boxes(), Texts{"Loading preset failed!"}) << name;
     }
     EXPECT_FALSE(load("User/Gone.qpf"));
@@ -184,14 +189,14 @@ TEST_F(Loading, ModuleListsSaveAndLoadTheirModuleAlone) {
     const ModuleInfo* filter = rig.viewInterface().findModuleIndex("Filter");
     auto& presets = dynamic_cast<ModulePresetList&>(*rig.viewInterface().createPresetList(
         filter->longName, "Filter", PresetListKind::module, 32));
-    EXPECT_EQ(presets.getDisplayedFolderPath(), DbPath("Local/Factory"));
-    ASSERT_TRUE(presets.saveModulePreset("Ring"));
-    EXPECT_EQ(keysOf(presets.getDisplayedItems()), (Texts{"Ring", "y"}));
+    EXPECT_EQ(presets.shown().getDisplayedFolderPath(), DbPath("Local/Factory"));
+    ASSERT_TRUE(presets.saving().saveModulePreset("Ring"));
+    EXPECT_EQ(keysOf(presets.shown().getDisplayedItems()), (Texts{"Ring", "y"}));
 
     load("Local/Bass/Deep.qpf");
-    ASSERT_TRUE(presets.loadPreset(presets.getDisplayedItems().front()));
+    ASSERT_TRUE(presets.loading().loadPreset(presets.shown().getDisplayedItems().front()));
     rig.tick(2);
-    EXPECT_EQ(std::tuple(sound(), list().getCurrentName(), rig.getText("PCore:PFile")),
+    EXPECT_EQ(std::tuple(sound(), list().current().getCurrentName(), rig.getText("PCore:PFile")),
               std::tuple(40, "Deep", "Deep.qpf"));
 }
 
@@ -202,7 +207,8 @@ TEST_F(Loading, TuningsReachTheirTableAndAreLimited) {
     for (int index = 0; !name || std::string_view(name->shortName) != "MTunN"; ++index)
         name = rig.viewInterface().getParamInfo(index);
     ModulePresetList::find(rig.viewMan(), rig.viewInterface().getTuningListName(*name))
-        ->selectNextPreset();
+        ->loading()
+        .selectNextPreset();
     const auto table = rig.viewInterface()
                            .getParameterValuePointer(static_cast<int>(name->ParamID) + 1)
                            .as<std::array<float, 128>>()

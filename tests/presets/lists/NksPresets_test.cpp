@@ -1,5 +1,8 @@
 // NKS presets saved by the list, and loaded by the list and by the engine.
 #include "ListTest.h"
+#include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/PresetLoading.h"
+#include "presets/lists/PresetSaving.h"
 #include "soundsets/nks/NKS_File.h"
 
 namespace NksPresets_test {
@@ -17,7 +20,7 @@ TEST_F(NksPresets, CarryTheTagsAndRestoreTheWholeSound) {
     const std::string saved = modules();
     ASSERT_THAT(saved, testing::HasSubstr("Reso="));
     rig.viewInterface().setPresetFormat(AM_PresetFormat::nks);
-    ASSERT_TRUE(list().saveWithName("Low"));
+    ASSERT_TRUE(list().saving().saveWithName("Low"));
 
     const Path file = rig.dataFolder() / "NKS/Vantor-1/Low.nksf";
     const NKS_Data data = NKS_File::read(readText(file));
@@ -28,7 +31,7 @@ TEST_F(NksPresets, CarryTheTagsAndRestoreTheWholeSound) {
     EXPECT_TRUE(data.state.starts_with("#pgm=Low\n"));
 
     setSound(77);
-    EXPECT_TRUE(list().loadDroppedPreset(file));
+    EXPECT_TRUE(list().loading().loadDroppedPreset(file));
     EXPECT_EQ(modules(), saved);
     setSound(77);
     EXPECT_TRUE(rig.player().engine.loadPreset(file));
@@ -38,9 +41,9 @@ TEST_F(NksPresets, CarryTheTagsAndRestoreTheWholeSound) {
 TEST(NksPresetsWithoutPages, FailWithAMessage) {
     EditorRig rig(Skin::page(), {.edition = Edition::vantor1M});
     ModulePresetList& list = *ModulePresetList::find(rig.viewMan());
-    ASSERT_TRUE(rig.waitUntil([&] { return list.isDatabaseReady(); }));
+    ASSERT_TRUE(rig.waitUntil([&] { return list.library().isDatabaseReady(); }));
     rig.viewInterface().setPresetFormat(AM_PresetFormat::nks);
-    EXPECT_FALSE(list.saveWithName("Low"));
+    EXPECT_FALSE(list.saving().saveWithName("Low"));
     rig.tick(2);
     ASSERT_EQ(rig.user().messages.size(), 1u);
     EXPECT_EQ(rig.user().messages[0].title, "Saving preset failed!");

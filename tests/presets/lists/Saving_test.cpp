@@ -2,6 +2,12 @@
 #include "AM_Files/AM_String.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "ListTest.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/LibraryFiles.h"
+#include "presets/lists/PresetSaving.h"
+#include "presets/lists/PresetTagging.h"
+#include "presets/lists/ShownPresets.h"
 #include "support/Child.h"
 
 #include <csignal>
@@ -32,7 +38,7 @@ class Saving : public ListTest {
 protected:
     bool save(std::string_view name) {
         bool isSaved = false;
-        rig.run([&] { isSaved = list().savePatch(name, {}); });
+        rig.run([&] { isSaved = list().saving().savePatch(name, {}); });
         return isSaved;
     }
     // The trash looks usable, so no other is tried, but it can't keep a record.
@@ -46,14 +52,15 @@ protected:
 TEST_F(Saving, GoesToTheUserFolderWithItsTagsAndLoadsBack) {
     open();
     load("Local/Bass/Wire.qpf");
-    list().setCategoryTagForAll({path("Local/Bass/Wire.qpf")},
-                                list().getTagDescription()->resolveTagPath("Pad").at(0));
+    list().tags().setCategoryTagForAll(
+        {path("Local/Bass/Wire.qpf")},
+        list().library().getTagDescription()->resolveTagPath("Pad").at(0));
     rig.setText("PCore:MetaD", "ends */ early, 'quoted'");
     setSound(33);
-    EXPECT_EQ(list().proposeSaveName("Mine"), "Mine 2");
+    EXPECT_EQ(list().saving().proposeSaveName("Mine"), "Mine 2");
     ASSERT_TRUE(save(" New "));
-    EXPECT_EQ(std::tuple(shown(), list().getCurrentName()), std::tuple("/User", "New"));
-    EXPECT_EQ(list().getSelection(), std::vector{path("User/New.qpf")});
+    EXPECT_EQ(std::tuple(shown(), list().current().getCurrentName()), std::tuple("/User", "New"));
+    EXPECT_EQ(list().shown().getSelection(), std::vector{path("User/New.qpf")});
     EXPECT_EQ(in("Tags/Categories/Pad/Pad"), (Texts{"New", "Wire"}));
     EXPECT_EQ(in("Tags/Categories/Bass/Bass"), (Texts{"New", "Wire"}));
     EXPECT_EQ(rig.get("PCore:0Instnc"), 0);
@@ -63,9 +70,9 @@ TEST_F(Saving, GoesToTheUserFolderWithItsTagsAndLoadsBack) {
     EXPECT_EQ(std::tuple(sound(), rig.getText("PCore:MetaD")),
               std::tuple(33, "ends * / early, 'quoted'"));
 
-    list().setSavesInPlace(true);
+    list().saving().setSavesInPlace(true);
     load("Local/Bass/Deep.qpf");
-    EXPECT_EQ(list().getSaveFolder(), &folder("Local/Bass"));
+    EXPECT_EQ(list().saving().getSaveFolder(), &folder("Local/Bass"));
     for (const char* name : {"a/b", " ", ".."}) {
         EXPECT_FALSE(save(name));
         EXPECT_EQ(boxes(), Texts{"Saving preset failed!"});
@@ -85,8 +92,8 @@ TEST_F(Saving, WhatComesBackSoundsTheSameAlsoAfterTagging) {
     rig.set("Filter:Cutoff", 71.25f);
     const auto saved = listen();
     ASSERT_TRUE(save("Kept"));
-    list().setCategoryTagForAll({path("User/Kept.qpf")},
-                                list().getTagDescription()->resolveTagPath("Pad").at(0));
+    list().tags().setCategoryTagForAll(
+        {path("User/Kept.qpf")}, list().library().getTagDescription()->resolveTagPath("Pad").at(0));
     load("User/Mine.qpf");
     EXPECT_FALSE(listen() == saved);
     load("User/Kept.qpf");
@@ -95,7 +102,7 @@ TEST_F(Saving, WhatComesBackSoundsTheSameAlsoAfterTagging) {
 
 TEST_F(Saving, AsksBeforeOverwritingAndKeepsTheMarkAndThreeBackups) {
     open();
-    list().addPathsToFavourite({path("User/Mine.qpf")}, 2);
+    list().tags().addPathsToFavourite({path("User/Mine.qpf")}, 2);
     const std::string first = readText(path("User/Mine.qpf"));
     rig.user().press("Cancel");
     EXPECT_FALSE(save("Mine"));
@@ -121,25 +128,25 @@ TEST_F(Saving, OnAFullDiskLeavesFileAndNameAndSaysSo) {
     {
         const FullDisk full;
         hasWorked |= save("Mine");
-        hasWorked |= list().writePresetMetaToFile(list().getCurrentID().value());
-        hasWorked |= list().addPathsToFavourite({path("User")}, 1) > 0;
-        list().duplicatePreset({record("User/Mine.qpf")});
+        hasWorked |= list().tags().writePresetMetaToFile(list().current().getCurrentID().value());
+        hasWorked |= list().tags().addPathsToFavourite({path("User")}, 1) > 0;
+        list().files().duplicatePreset({record("User/Mine.qpf")});
     }
     EXPECT_FALSE(hasWorked);
     EXPECT_EQ(boxes(), (Texts{"File already exists", "Saving preset failed!",
                               "Saving preset failed!", "Error", "Duplicating preset failed!"}));
     EXPECT_EQ(readText(path("User/Mine.qpf")), before);
     EXPECT_EQ(filesBelow(path("User")), Texts{"Mine.qpf"});
-    EXPECT_EQ(list().getCurrentName() + rig.getText("PCore:PFile"), "DeepDeep.qpf");
+    EXPECT_EQ(list().current().getCurrentName() + rig.getText("PCore:PFile"), "DeepDeep.qpf");
 }
 
 TEST_F(Saving, NamesAndPlacesStayWhenTheirMarksCannotFollow) {
     open();
-    list().addPathsToFavourite({path("Local/Bass/Deep.qpf")}, 3);
+    list().tags().addPathsToFavourite({path("Local/Bass/Deep.qpf")}, 3);
     const Texts before = filesBelow(path("Local"));
     {
         const FullDisk full;
-        list().renamePreset(record("Local/Bass/Deep.qpf"), "Abyss");
+        list().files().renamePreset(record("Local/Bass/Deep.qpf"), "Abyss");
         folder("Local/Bass").rename("Low");
         drop(dragOf({"Local/Bass/Deep.qpf"}), "Local/Bassline");
     }
@@ -153,7 +160,7 @@ TEST_F(Saving, NamesAndPlacesStayWhenTheirMarksCannotFollow) {
 TEST_F(Saving, TheQuickSaveOverwritesOnlyTheCurrentPresetUnasked) {
     const std::string namesake = readText(add("User/Deep.qpf", 55));
     open();
-    const auto quickSave = [&] { rig.run([&] { list().saveWithName("Deep"); }); };
+    const auto quickSave = [&] { rig.run([&] { list().saving().saveWithName("Deep"); }); };
     load("Local/Bass/Deep.qpf");
     rig.user().press("Cancel");
     quickSave();
@@ -172,12 +179,12 @@ TEST_F(Saving, TheQuickSaveOverwritesOnlyTheCurrentPresetUnasked) {
 TEST_F(Saving, RewritingAHeaderKeepsWhatWasWrittenSinceTheScan) {
     open();
     const Path file = path("User/Mine.qpf");
-    const AM_Presets::TagID pad = list().getTagDescription()->resolveTagPath("Pad").at(0);
+    const AM_Presets::TagID pad = list().library().getTagDescription()->resolveTagPath("Pad").at(0);
     const std::function<void()> edits[] = {
-        [&] { list().setCategoryTagForAll({file}, pad); },
-        [&] { list().clearTags({file}, pad, pad); },
-        [&] { list().setPresetMetaValue({file}, AM_Presets::MetaField::bank, "Own"); },
-        [&] { list().consolidatePresets({&folder("User")}); },
+        [&] { list().tags().setCategoryTagForAll({file}, pad); },
+        [&] { list().tags().clearTags({file}, pad, pad); },
+        [&] { list().tags().setPresetMetaValue({file}, AM_Presets::MetaField::bank, "Own"); },
+        [&] { list().tags().consolidatePresets({&folder("User")}); },
         [&] { folder("Author/Ann").rename("Anne"); }};
     int round = 0;
     for (const auto& edit : edits) {
@@ -195,7 +202,7 @@ TEST_F(Saving, ALinkNeverTakesThePlaceOfItsOwnPreset) {
     create_symlink(path("User/Mine.qpf"), path("User/Link.qpf"));
     create_symlink(path("User/Mine.qpf"), path("Local/Bass/Mine.qpf"));
     open();
-    EXPECT_FALSE(list().renamePreset(record("User/Link.qpf"), "Mine"));
+    EXPECT_FALSE(list().files().renamePreset(record("User/Link.qpf"), "Mine"));
     rig.user().press("Replace");
     drop(dragOf({"Local/Bass/Mine.qpf"}), "User");
     EXPECT_EQ(readText(path("User/Mine.qpf")), before);
@@ -212,19 +219,20 @@ TEST_F(Saving, KillsAtAnyMomentLeaveEveryPresetOldOrNewAndWhole) {
     const auto work = [&](Child& self) {
         open();
         load("User/Mine.qpf");
-        const AM_Presets::TagID pad = list().getTagDescription()->resolveTagPath("Pad").at(0);
+        const AM_Presets::TagID pad =
+            list().library().getTagDescription()->resolveTagPath("Pad").at(0);
         for (int turn = 0;; ++turn) {
             setSound(turn % 2);
-            if (!list().saveWithName("Mine"))
+            if (!list().saving().saveWithName("Mine"))
                 return;
             if (turn < 2)
                 writeText(reference(turn), readText(path("User/Mine.qpf")));
             else if (turn == 2)
                 self.send('w');
-            list().setCategoryTagForAll({path("Local/Bass/Deep.qpf")}, pad);
-            list().clearTags({path("Local/Bass/Deep.qpf")}, pad, pad);
+            list().tags().setCategoryTagForAll({path("Local/Bass/Deep.qpf")}, pad);
+            list().tags().clearTags({path("Local/Bass/Deep.qpf")}, pad, pad);
             const PresetListItem::Data run = folder("Local/Bassline").getPresets().at(0).data();
-            list().renamePreset(run, run.name == "Run" ? "Walk" : "Run");
+            list().files().renamePreset(run, run.name == "Run" ? "Walk" : "Run");
         }
     };
     for (int round = 0; round < 8; ++round) {
@@ -259,9 +267,9 @@ TEST_F(Saving, ConvertingPassesOverWhatCannotBeReadAndKeepsTheSound) {
         if (item.data().extension == ".fxp")
             foreign.push_back(item.data());
     rig.user().press("Replace");
-    rig.run([&] { list().convertPresets(foreign); });
+    rig.run([&] { list().saving().convertPresets(foreign); });
     EXPECT_EQ(boxes(), (Texts{"8.qpf already exists", "Preset Conversion"}));
-    EXPECT_EQ(std::tuple(sound(), list().getCurrentName(), rig.getText("PCore:PFile")),
+    EXPECT_EQ(std::tuple(sound(), list().current().getCurrentName(), rig.getText("PCore:PFile")),
               std::tuple(11, "Deep", "Deep.qpf"));
     EXPECT_EQ(in("User/Old").size(), 19u);
     for (int i = 0; i < 9; ++i) {
@@ -275,7 +283,7 @@ TEST_F(Saving, ConvertedNamesakesAllKeepTheirSound) {
     open();
     rig.user().press("Replace");
     const ModulePresetList::Records both = {record("User/Mine.fxp"), record("User/Mine.qpf")};
-    rig.run([&] { list().convertPresets(both); });
+    rig.run([&] { list().saving().convertPresets(both); });
     for (const auto& [file, expected] : {std::pair{"User/Mine.qpf", 40}, {"User/Mine 2.qpf", 61}}) {
         EXPECT_TRUE(load(file));
         EXPECT_EQ(sound(), expected);
@@ -286,12 +294,12 @@ TEST_F(Saving, NamesThatWouldNeverBeListedAreRefusedButForTheStartUpSound) {
     open();
     for (const char* name : {"default", "._x"}) {
         EXPECT_FALSE(save(name));
-        EXPECT_FALSE(list().renamePreset(record("User/Mine.qpf"), name));
+        EXPECT_FALSE(list().files().renamePreset(record("User/Mine.qpf"), name));
         EXPECT_EQ(boxes(), (Texts{"Saving preset failed!", "Renaming preset failed!"}));
     }
     EXPECT_EQ(filesBelow(path("User")), Texts{"Mine.qpf"});
 
-    EXPECT_TRUE(list().savePatch("default", {.folder = folder("Local").asFileFolder()}));
+    EXPECT_TRUE(list().saving().savePatch("default", {.folder = folder("Local").asFileFolder()}));
     EXPECT_EQ(boxes(), Texts{"Start-up Sound"});
 }
 
@@ -301,13 +309,13 @@ TEST_F(Saving, ANewPresetDoesNotInheritTheMarkOfAMissingNamesake) {
         add("User/" + name + ".qpf", 1);
     open();
     for (const std::string& name : names) {
-        list().addPathsToFavourite({path("User/" + name + ".qpf")}, 2);
+        list().tags().addPathsToFavourite({path("User/" + name + ".qpf")}, 2);
         remove(path("User/" + name + ".qpf"));
     }
     rescan();
     ASSERT_TRUE(save("Saved"));
-    list().duplicatePreset({record("User/Mine.qpf")});
-    list().renamePreset(record("User/Mine.qpf"), "Renamed");
+    list().files().duplicatePreset({record("User/Mine.qpf")});
+    list().files().renamePreset(record("User/Mine.qpf"), "Renamed");
     add("User/Back.qpf", 1);
     rescan();
     EXPECT_EQ(in("User"), (Texts{"Back=2", "Mine 2", "Renamed", "Saved"}));
@@ -316,49 +324,51 @@ TEST_F(Saving, ANewPresetDoesNotInheritTheMarkOfAMissingNamesake) {
 TEST_F(Saving, RenamingKeepsMarkSelectionAndCurrentPresetAndNeverOverwrites) {
     add("Local/Bass/wire.qpf", 21);
     open();
-    list().addPathsToFavourite({path("Local/Bass/Deep.qpf")}, 3);
+    list().tags().addPathsToFavourite({path("Local/Bass/Deep.qpf")}, 3);
     load("Local/Bass/Deep.qpf");
-    ASSERT_TRUE(list().renamePreset(record("Local/Bass/Deep.qpf"), " Abyss "));
-    EXPECT_EQ(list().getSelection(), std::vector{path("Local/Bass/Abyss.qpf")});
+    ASSERT_TRUE(list().files().renamePreset(record("Local/Bass/Deep.qpf"), " Abyss "));
+    EXPECT_EQ(list().shown().getSelection(), std::vector{path("Local/Bass/Abyss.qpf")});
     EXPECT_EQ(rig.getText("PCore:PFile"), "Abyss.qpf");
     for (const std::string& name :
          {std::string("Wire"), std::string("a:b"), std::string(64, 'x')}) {
-        EXPECT_FALSE(list().renamePreset(record("Local/Bass/wire.qpf"), name));
+        EXPECT_FALSE(list().files().renamePreset(record("Local/Bass/wire.qpf"), name));
         EXPECT_EQ(boxes(), Texts{"Renaming preset failed!"}) << name;
     }
 
     EXPECT_FALSE(folder("Local/Bass").rename("Bassline"));
     ASSERT_TRUE(folder("Local/Bass").rename("Low [Old]"));
     EXPECT_EQ(shown(), "/Local/Low [Old]");
-    EXPECT_EQ(keysOf(list().getDisplayedItems()), (Texts{"Abyss=3", "Wire", "wire"}));
-    EXPECT_EQ(list().findCurrentPresetInList().index, 0);
+    EXPECT_EQ(keysOf(list().shown().getDisplayedItems()), (Texts{"Abyss=3", "Wire", "wire"}));
+    EXPECT_EQ(list().shown().findCurrentPresetInList().index, 0);
     EXPECT_EQ(rig.getText("PCore:PFold"), "\\Local\\Low [Old]");
 }
 
 TEST_F(Saving, WhatTheTrashRefusesKeepsItsRowsAndMarks) {
     open();
-    list().addPathsToFavourite({path("Local/Bass")}, 1);
+    list().tags().addPathsToFavourite({path("Local/Bass")}, 1);
     blockTrash();
-    EXPECT_FALSE(list().moveToTrash({path("Local/Bass/Deep.qpf")}));
-    EXPECT_FALSE(list().deleteFolder(*folder("Local/Bass").asFileFolder()));
+    EXPECT_FALSE(list().files().moveToTrash({path("Local/Bass/Deep.qpf")}));
+    EXPECT_FALSE(list().files().deleteFolder(*folder("Local/Bass").asFileFolder()));
     EXPECT_EQ(boxes(), (Texts{"Deleting preset failed!", "Deleting folder failed!"}));
     EXPECT_EQ(in("Favourites/Favourite 1"), (Texts{"Deep=1", "Wire=1"}));
 }
 
 TEST_F(Saving, FoldersAreMadeAndTrashedAndPresetsDuplicated) {
     open();
-    list().addPathsToFavourite({path("Local/Bass/Deep.qpf")}, 4);
-    list().duplicatePreset({record("Local/Bass/Deep.qpf"), record("Local/Bass/Wire.qpf")});
-    EXPECT_EQ(keysOf(list().getDisplayedItems()), (Texts{"Deep 2=4", "Mine", "Wire 2"}));
-    EXPECT_EQ(std::tuple(sound(), list().getCurrentName(), list().countSelected()),
-              std::tuple(10, "Deep 2", 2));
-    EXPECT_TRUE(list().moveToTrash(list().getSelection()));
+    list().tags().addPathsToFavourite({path("Local/Bass/Deep.qpf")}, 4);
+    list().files().duplicatePreset({record("Local/Bass/Deep.qpf"), record("Local/Bass/Wire.qpf")});
+    EXPECT_EQ(keysOf(list().shown().getDisplayedItems()), (Texts{"Deep 2=4", "Mine", "Wire 2"}));
+    EXPECT_EQ(
+        std::tuple(sound(), list().current().getCurrentName(), list().shown().countSelected()),
+        std::tuple(10, "Deep 2", 2));
+    EXPECT_TRUE(list().files().moveToTrash(list().shown().getSelection()));
     EXPECT_EQ(in("User"), Texts{"Mine"});
 
     const PresetFileFolder& user = *folder("User").asFileFolder();
-    ASSERT_TRUE(list().createFolder(user, "Sketches"));
+    ASSERT_TRUE(list().files().createFolder(user, "Sketches"));
     EXPECT_EQ(shown(), "/User/Sketches");
-    EXPECT_FALSE(list().createFolder(user, "Sketches") || list().createFolder(user, ".."));
+    EXPECT_FALSE(list().files().createFolder(user, "Sketches") ||
+                 list().files().createFolder(user, ".."));
     show("Local/Bassline");
     folder("Local/Bassline").remove();
     EXPECT_EQ(shown(), "/Local/Bass");

@@ -3,7 +3,10 @@
 
 #include "Platform/AM_Input.h"
 #include "SoundsetTest.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 #include "soundsets/archives/ArchiveTask.h"
 #include "support/TraceText.h"
 #include "support/WaitFor.h"
@@ -17,8 +20,9 @@ protected:
 
     ModulePresetList& list() { return *ModulePresetList::find(rig.viewMan()); }
     void waitUntilIdle() {
-        ASSERT_TRUE(rig.waitUntil(
-            [&] { return !rig.viewMan().isArchiveInstallRunning() && list().isDatabaseReady(); }));
+        ASSERT_TRUE(rig.waitUntil([&] {
+            return !rig.viewMan().isArchiveInstallRunning() && list().library().isDatabaseReady();
+        }));
         rig.tick(2);
     }
     AM_DropAction drop(std::vector<Path> files, unsigned modifiers = 0) {
@@ -53,9 +57,9 @@ protected:
 TEST_F(ArchiveReceiver, ADroppedSoundsetAppearsInThePresetList) {
     EXPECT_EQ(drop({zip()}), AM_DropAction::copy) << "after a move the source would delete it";
     waitUntilIdle();
-    EXPECT_EQ(list().getDisplayedFolderPath().withForwardSlashes(), "/User/Pads");
+    EXPECT_EQ(list().shown().getDisplayedFolderPath().withForwardSlashes(), "/User/Pads");
     Texts names;
-    for (const PresetListItem& item : list().getDisplayedItems())
+    for (const PresetListItem& item : list().shown().getDisplayedItems())
         names.push_back(item.key());
     EXPECT_EQ(names, (Texts{"Cold", "Warm"}));
     EXPECT_EQ(boxes(), Texts());
@@ -75,9 +79,9 @@ TEST_F(ArchiveReceiver, SaysWhatADropWouldDo) {
     EXPECT_EQ(hover(archive, AM_DragDrop::Key::shift), "unpack 'Pads'");
     EXPECT_EQ(hover(source, AM_DragDrop::Key::shift), "pack 'Pads'");
     EXPECT_EQ(hover(source / "Presets"), "Not Allowed");
-    ASSERT_TRUE(list().shareDatabase()->beginInstall());
+    ASSERT_TRUE(list().library().shareDatabase()->beginInstall());
     EXPECT_EQ(hover(archive), "blocked during preset scan");
-    list().shareDatabase()->endInstall();
+    list().library().shareDatabase()->endInstall();
     waitUntilIdle();
 
     configure({{"main_product", "Other"}, {"title", "Foreign"}});
@@ -96,7 +100,7 @@ TEST_F(ArchiveReceiver, TheCommandInstallsWhatIsPickedOrSaysWhyNot) {
     EXPECT_EQ(boxes(), Texts{"Error During Installation!"});
     configure({{"sub_product", "Vantor-1"}});
     command();
-    EXPECT_EQ(list().getDisplayedItems().size(), 2u);
+    EXPECT_EQ(list().shown().getDisplayedItems().size(), 2u);
 }
 
 TEST_F(ArchiveReceiver, ShiftPacksAndUnpacksAndAsksBeforeReplacing) {
@@ -139,8 +143,9 @@ TEST_F(ArchiveReceiver, AnInstallOutlivesItsEditor) {
     rig.close();
     rig.open();
     EXPECT_TRUE(rig.waitUntil([&] {
-        PresetFolder* pads = list().findFolder(AM_Presets::DbPath("User/Pads"));
-        return list().isDatabaseReady() && pads && pads->getPresets().size() == numPresets;
+        PresetFolder* pads = list().tree().findFolder(AM_Presets::DbPath("User/Pads"));
+        return list().library().isDatabaseReady() && pads &&
+               pads->getPresets().size() == numPresets;
     }));
 }
 

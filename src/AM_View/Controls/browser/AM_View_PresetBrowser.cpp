@@ -13,7 +13,13 @@
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
 #include "presets/folders/PresetSearchFolders.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetLoading.h"
+#include "presets/lists/PresetSaving.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
@@ -177,11 +183,11 @@ void AM_View_PresetBrowser::receiveMessage(AM_Object* sender, uint32_t message, 
             break;
         case AM_Message_RestorePreset:
             if (ModulePresetList* list = getList())
-                list->reloadCurrentPreset();
+                list->loading().reloadCurrentPreset();
             break;
         case AM_Message_TaggerShown:
             if (ModulePresetList* list = getList())
-                list->setSavesInPlace(value != 0);
+                list->saving().setSavesInPlace(value != 0);
             break;
     }
     AM_ViewControl::receiveMessage(sender, message, value, data);
@@ -196,8 +202,8 @@ void AM_View_PresetBrowser::setVisibleForLayer(bool visible, uint32_t layers, As
     if (!list || isVisible() == wasVisible)
         return;
     if (wasVisible)
-        return list->dropRestorePoint();
-    list->updateCurrentPresetInfo();
+        return list->current().dropRestorePoint();
+    list->current().updateCurrentPresetInfo();
     updateRestoreLabel();
     findFirstPresets();
 }
@@ -205,13 +211,14 @@ void AM_View_PresetBrowser::setVisibleForLayer(bool visible, uint32_t layers, As
 // A library keeps its presets in sub-folders; the first look at it shouldn't say "folder empty".
 void AM_View_PresetBrowser::findFirstPresets() {
     ModulePresetList* list = getList();
-    if (!list || !list->isDatabaseReady() || !isVisible() || std::exchange(hasGreeted_, true))
+    if (!list || !list->library().isDatabaseReady() || !isVisible() ||
+        std::exchange(hasGreeted_, true))
         return;
-    const PresetFolder* shown = list->findFileFolder(list->getDisplayedFolderPath());
-    if (!shown || list->isListing() || !list->getDisplayedItems().empty())
+    const PresetFolder* shown = list->tree().findFileFolder(list->shown().getDisplayedFolderPath());
+    if (!shown || list->shown().isListing() || !list->shown().getDisplayedItems().empty())
         return;
     if (PresetFolder* filled = shown->findSubFolder(&PresetFolder::hasPresets))
-        list->showFolder(*filled);
+        list->shown().showFolder(*filled);
 }
 
 void AM_View_PresetBrowser::boundsChanged() {
@@ -290,8 +297,8 @@ void AM_View_PresetBrowser::updateButtons() {
 
 void AM_View_PresetBrowser::updateRestoreLabel() {
     const ModulePresetList* list = getList();
-    if (children_.restoreLabel && list && list->getRestorePoint())
-        children_.restoreLabel->setLabelText(list->getRestorePoint()->preset.name);
+    if (children_.restoreLabel && list && list->current().getRestorePoint())
+        children_.restoreLabel->setLabelText(list->current().getRestorePoint()->preset.name);
 }
 
 void AM_View_PresetBrowser::updateFolderLabels() {
@@ -299,13 +306,13 @@ void AM_View_PresetBrowser::updateFolderLabels() {
     if (!list)
         return;
     if (children_.displayPathLabel) {
-        children_.displayPathLabel->setLabelText(spellFolder(list->getDisplayRootPath()));
-        if (showInBrowser(children_.displayRootFrame, !list->getDisplayRootPath().isRoot()))
+        children_.displayPathLabel->setLabelText(spellFolder(list->tree().getDisplayRootPath()));
+        if (showInBrowser(children_.displayRootFrame, !list->tree().getDisplayRootPath().isRoot()))
             updatePanes();
     }
     if (children_.shownFolderLabel) {
-        const AM_Presets::DbPath& place = list->getDisplayedFolderPath();
-        const bool isSearch = dynamic_cast<PresetSearchItemFolder*>(list->findFolder(place));
+        const AM_Presets::DbPath& place = list->shown().getDisplayedFolderPath();
+        const bool isSearch = dynamic_cast<PresetSearchItemFolder*>(list->tree().findFolder(place));
         children_.shownFolderLabel->setLabelText(isSearch ? list->prompts().text("Search results")
                                                           : spellFolder(place));
     }
@@ -313,7 +320,8 @@ void AM_View_PresetBrowser::updateFolderLabels() {
 
 void AM_View_PresetBrowser::showDatabaseState() {
     const ModulePresetList* list = getList();
-    const auto* database = list ? list->getDatabase(ModulePresetList::Access::any) : nullptr;
+    const auto* database =
+        list ? list->library().getDatabase(LibraryDatabase::Access::any) : nullptr;
     const bool isReady = database && database->canWrite();
     if (children_.searchField)
         children_.searchField->setEnabled(isReady);
@@ -328,7 +336,7 @@ float AM_View_PresetBrowser::getProgress(AM_ViewControl&) {
     const ModulePresetList* list = getList();
     if (!list)
         return 0.0f;
-    const auto* database = list->getDatabase(ModulePresetList::Access::read);
+    const auto* database = list->library().getDatabase(LibraryDatabase::Access::read);
     return database ? database->scanProgress() : 1.0f;
 }
 
@@ -359,7 +367,7 @@ std::optional<bool> AM_View_PresetBrowser::contextMenu(AM_ViewControl&, vec2 poi
         updatePanes();
     };
     menu.addAction("Show Preset Info", toggleInspector).setChecked(hasInspector);
-    if (const AM_Tags::Description* tags = list->getTagDescription();
+    if (const AM_Tags::Description* tags = list->library().getTagDescription();
         tags && tags->groups.size() > 1)
         menu.addAction("Show Tags In Preset Info", [list] { list->toggleTagInspector(); })
             .setChecked(list->isTagInspectorShown())
@@ -376,18 +384,18 @@ bool AM_View_PresetBrowser::mouseDown(vec2 point, unsigned modifiers) {
         return false;
     if (modifiers & AM_Modifier::secondary)
         showPathMenu(*list, point, modifiers);
-    else if (PresetFolder* top = list->getDisplayRootFolder();
-             top && top != list->getDisplayedFolder())
-        list->showFolder(*top);
+    else if (PresetFolder* top = list->tree().getDisplayRootFolder();
+             top && top != list->shown().getDisplayedFolder())
+        list->shown().showFolder(*top);
     return false;
 }
 
 void AM_View_PresetBrowser::showPathMenu(ModulePresetList& list, vec2 point, unsigned modifiers) {
     AM_Menu::Menu menu;
-    for (auto place = list.getDisplayRootPath(); !place.empty(); place = place.parent())
+    for (auto place = list.tree().getDisplayRootPath(); !place.empty(); place = place.parent())
         menu.addAction(place.isRoot() ? "/" : place.last(), AM_Menu::verbatim, [&list, place] {
-            if (PresetFolder* folder = list.findFolder(place))
-                list.setDisplayRootFolder(*folder);
+            if (PresetFolder* folder = list.tree().findFolder(place))
+                list.tree().setDisplayRootFolder(*folder);
         });
     viewMan().showMenuAt(point, modifiers, std::move(menu));
 }

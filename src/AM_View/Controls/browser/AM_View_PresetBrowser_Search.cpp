@@ -5,12 +5,16 @@
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/Controls/captions/AM_View_TextInput.h"
 #include "presets/folders/PresetSearchFolders.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetNotices.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
 AM_Presets::Database* findSearchableDatabase(const ModulePresetList* list) {
-    return list ? list->getDatabase(ModulePresetList::Access::read) : nullptr;
+    return list ? list->library().getDatabase(LibraryDatabase::Access::read) : nullptr;
 }
 
 // Without the branch of a saved search, which can't be typed.
@@ -58,7 +62,7 @@ void AM_View_PresetBrowser::followSearch(uint32_t message, const void* data) {
 PresetSearchItemFolder* AM_View_PresetBrowser::findSearchFolder() const {
     // Catching up, the list may end the search.
     const auto search = currentSearch_;
-    return search && getList() ? getList()->findSearchFolder(*search) : nullptr;
+    return search && getList() ? getList()->tree().findSearchFolder(*search) : nullptr;
 }
 
 void AM_View_PresetBrowser::startSearch(const std::string& text, const TagSelection& selection) {
@@ -69,7 +73,7 @@ void AM_View_PresetBrowser::startSearch(const std::string& text, const TagSelect
     startsNewSearch_ = false;
     currentSearch_ = database->searchHistory().addItem(text, selection.tags, selection.categories);
     if (PresetSearchItemFolder* folder = findSearchFolder())
-        getList()->showFolder(*folder);
+        getList()->shown().showFolder(*folder);
     isStartingSearch_ = false;
 }
 
@@ -83,13 +87,13 @@ void AM_View_PresetBrowser::editSearch(const std::string& text, const TagSelecti
     database->searchHistory().changeItem(currentSearch_, text, selection.tags,
                                          selection.categories);
     ModulePresetList& list = *getList();
-    list.catchUp();
-    list.refreshDisplayedFolder(true);
+    list.notices().catchUp();
+    list.shown().refreshDisplayedFolder(true);
     // An earlier form of the search may have left it out.
-    list.whenListed([&list] {
-        if (const PresetListItem* current = list.findCurrentPresetInList().item;
-            current && list.countSelected() == 0)
-            list.selectItem(*current, true);
+    list.shown().whenListed([&list] {
+        if (const PresetListItem* current = list.shown().findCurrentPresetInList().item;
+            current && list.shown().countSelected() == 0)
+            list.shown().selectItem(*current, true);
     });
 }
 
@@ -127,7 +131,8 @@ void AM_View_PresetBrowser::endSearch() {
 }
 
 void AM_View_PresetBrowser::adoptShownSearch() {
-    const auto* folder = dynamic_cast<PresetSearchItemFolder*>(getList()->getDisplayedFolder());
+    const auto* folder =
+        dynamic_cast<PresetSearchItemFolder*>(getList()->shown().getDisplayedFolder());
     if (!folder)
         return;
     currentSearch_ = folder->getSearch();
@@ -135,7 +140,7 @@ void AM_View_PresetBrowser::adoptShownSearch() {
     syncSearchText();
     syncTagFilter();
 
-    const AM_Tags::Description* tags = getList()->getTagDescription();
+    const AM_Tags::Description* tags = getList()->library().getTagDescription();
     const AM_Tags::TagGroup* group = nullptr;
     if (tags && !currentSearch_->allInGroup.empty())
         group = tags->findGroupByID(currentSearch_->allInGroup.front());
@@ -146,7 +151,8 @@ void AM_View_PresetBrowser::adoptShownSearch() {
 }
 
 void AM_View_PresetBrowser::syncSearchText() {
-    const AM_Tags::Description* tags = getList() ? getList()->getTagDescription() : nullptr;
+    const AM_Tags::Description* tags =
+        getList() ? getList()->library().getTagDescription() : nullptr;
     if (children_.searchField && currentSearch_ && tags)
         children_.searchField->setText(spellSearch(*currentSearch_, *tags, !isSearchMode_));
 }

@@ -7,7 +7,9 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "Platform/AM_Input.h"
+#include "presets/lists/CurrentPreset.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
@@ -116,14 +118,15 @@ void AM_View_PresetInspector::fitContent(AM_Context& context, float width) {
 
 void AM_View_PresetInspector::refresh(const AM_Tags::Description& tags) {
     const ModulePresetList& list = *getList();
-    const bool isSingle = list.countSelected() <= 1;
-    const bool isInLibrary = list.getCurrentID().has_value();
+    const bool isSingle = list.shown().countSelected() <= 1;
+    const bool isInLibrary = list.current().getCurrentID().has_value();
     // Files of other formats carry no texts.
-    const bool hasTexts = isSingle && (!isInLibrary || list.getCurrentExtension() == ".qpf");
+    const bool hasTexts =
+        isSingle && (!isInLibrary || list.current().getCurrentExtension() == ".qpf");
 
-    name_->setLabelText(isSingle ? list.getCurrentName() : "[Multiple Selection]");
+    name_->setLabelText(isSingle ? list.current().getCurrentName() : "[Multiple Selection]");
     path_->setLabelText(!isSingle     ? ""
-                        : isInLibrary ? spellFolder(list.getCurrentPreset().folder)
+                        : isInLibrary ? spellFolder(list.current().getCurrentPreset().folder)
                                       : "[Loaded]");
     showTexts(list, hasTexts);
     for (const TagSection& section : sections_) {

@@ -3,15 +3,23 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "presets/folders/PresetSearchFolders.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetTagging.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 #include <ctime>
 
 namespace {
 
 AM_Tags::TagsByGroup readCurrentPresetTags(const ModulePresetList& list) {
-    const auto preset = list.getCurrentID();
-    return preset ? list.getDatabase(ModulePresetList::Access::read)->getPresetMeta(*preset).tags
+    const auto preset = list.current().getCurrentID();
+    return preset ? list.library()
+                        .getDatabase(LibraryDatabase::Access::read)
+                        ->getPresetMeta(*preset)
+                        .tags
                   : AM_Tags::TagsByGroup();
 }
 
@@ -22,7 +30,7 @@ std::span<const AM_Tags::TagID> tagsInGroup(const AM_Tags::TagsByGroup& tags,
 }
 
 bool canEditCurrentPreset(const ModulePresetList& list) {
-    return list.isDatabaseReady() && list.getCurrentID();
+    return list.library().isDatabaseReady() && list.current().getCurrentID();
 }
 
 }  // namespace
@@ -85,20 +93,20 @@ void AM_View_PresetInspector::addTagItems(AM_Menu::Menu& menu, const AM_Tags::Ta
 // The list writes the file's header and the sound's parameters.
 void AM_View_PresetInspector::setTag(TagID tag, bool isSet) {
     ModulePresetList& list = *getList();
-    const auto preset = list.getCurrentID();
-    AM_Presets::Database* database = list.getDatabase(ModulePresetList::Access::write);
+    const auto preset = list.current().getCurrentID();
+    AM_Presets::Database* database = list.library().getDatabase(LibraryDatabase::Access::write);
     if (!preset || !database)
         return;
     if (isSet)
-        list.setCategoryTag(*preset, tag, ModulePresetList::TagReach::everywhere);
+        list.tags().setCategoryTag(*preset, tag, PresetTagging::TagReach::everywhere);
     else if (const auto record = database->getPresetListItem(*preset))
-        list.clearTags({record->getPath()}, tag, tag);
+        list.tags().clearTags({record->getPath()}, tag, tag);
 }
 
 void AM_View_PresetInspector::createSearchFromTags() {
     ModulePresetList& list = *getList();
-    AM_Presets::Database* database = list.getDatabase(ModulePresetList::Access::write);
-    if (!database || !list.getCurrentID())
+    AM_Presets::Database* database = list.library().getDatabase(LibraryDatabase::Access::write);
+    if (!database || !list.current().getCurrentID())
         return;
     const auto search = std::make_shared<AM_Presets::SearchItem>();
     search->ID = database->savedSearches().lowestFreeID();
@@ -106,12 +114,12 @@ void AM_View_PresetInspector::createSearchFromTags() {
     for (const auto& [group, tags] : readCurrentPresetTags(list))
         search->tagsIncluded.insert(search->tagsIncluded.end(), tags.begin(), tags.end());
     // No preset lies in the folder of a tag, an author or another search.
-    if (list.findFileFolder(list.getDisplayedFolderPath()))
-        search->searchPath = list.getDisplayedFolderPath().text() + '*';
+    if (list.tree().findFileFolder(list.shown().getDisplayedFolderPath()))
+        search->searchPath = list.shown().getDisplayedFolderPath().text() + '*';
 
     viewMan().setActiveControl(nullptr);
     if (!database->savedSearches().insertItem(search))
         return;
-    if (PresetSearchItemFolder* folder = list.findSearchFolder(*search))
-        list.showFolder(*folder);
+    if (PresetSearchItemFolder* folder = list.tree().findSearchFolder(*search))
+        list.shown().showFolder(*folder);
 }

@@ -6,7 +6,11 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "Platform/AM_Input.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetNotices.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
@@ -48,7 +52,7 @@ AM_Properties AM_View_PresetManager::getPropertyDescriptions() {
 
 int AM_View_PresetManager::updateRows() {
     ModulePresetList* list = getReadableList();
-    const int count = list ? static_cast<int>(list->getVisibleFolders().size()) : 0;
+    const int count = list ? static_cast<int>(list->tree().getVisibleFolders().size()) : 0;
     const AM_Rect& bounds = getBounds();
     scroller_.setRange(count, countWholeRows());
     layOutScrollBar(
@@ -69,9 +73,9 @@ AM_Rect AM_View_PresetManager::rowRect(int index) const {
 
 AM_View_PresetManager::Row AM_View_PresetManager::getRow(int index) const {
     ModulePresetList* list = getReadableList();
-    if (!list || index < 0 || index >= std::ssize(list->getVisibleFolders()))
+    if (!list || index < 0 || index >= std::ssize(list->tree().getVisibleFolders()))
         return {};
-    const auto [level, folder] = list->getVisibleFolders()[static_cast<std::size_t>(index)];
+    const auto [level, folder] = list->tree().getVisibleFolders()[static_cast<std::size_t>(index)];
     return {folder, getBounds().x + static_cast<float>(level - 1) * indentPerLevel_};
 }
 
@@ -86,9 +90,9 @@ std::optional<int> AM_View_PresetManager::findRow(const DbPath& folder) const {
     ModulePresetList* list = getReadableList();
     if (!list)
         return std::nullopt;
-    const auto& rows = list->getVisibleFolders();
-    const auto found =
-        std::ranges::find(rows, list->findFolder(folder), &ModulePresetList::VisibleFolder::folder);
+    const auto& rows = list->tree().getVisibleFolders();
+    const auto found = std::ranges::find(rows, list->tree().findFolder(folder),
+                                         &PresetTree::VisibleFolder::folder);
     return found == rows.end() ? std::nullopt
                                : std::optional(static_cast<int>(found - rows.begin()));
 }
@@ -101,23 +105,24 @@ std::optional<AM_Rect> AM_View_PresetManager::getFolderRect(const DbPath& folder
 
 PresetFolder* AM_View_PresetManager::findFolder(const DbPath& folder) const {
     const ModulePresetList* list = getList();
-    return list ? list->findFolder(folder) : nullptr;
+    return list ? list->tree().findFolder(folder) : nullptr;
 }
 
 void AM_View_PresetManager::revealShownFolder() {
     updateRows();
     if (const ModulePresetList* list = getList())
-        scroller_.reveal(findRow(list->getDisplayedFolderPath()).value_or(scroller_.first()));
+        scroller_.reveal(
+            findRow(list->shown().getDisplayedFolderPath()).value_or(scroller_.first()));
     invalidate();
 }
 
 // Out of the display root; where there is none to leave, out of the shown folder.
 void AM_View_PresetManager::goUp(ModulePresetList& list) {
-    const DbPath above = list.getDisplayedFolderPath().parent();
-    if (PresetFolder* wider = list.findFolder(list.getDisplayRootPath().parent()))
-        list.setDisplayRootFolder(*wider);
-    else if (PresetFileFolder* parent = list.findFileFolder(above))
-        list.showFolder(*parent);
+    const DbPath above = list.shown().getDisplayedFolderPath().parent();
+    if (PresetFolder* wider = list.tree().findFolder(list.tree().getDisplayRootPath().parent()))
+        list.tree().setDisplayRootFolder(*wider);
+    else if (PresetFileFolder* parent = list.tree().findFileFolder(above))
+        list.shown().showFolder(*parent);
 }
 
 void AM_View_PresetManager::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
@@ -139,13 +144,14 @@ void AM_View_PresetManager::receiveMessage(AM_Object* sender, uint32_t message, 
         case AM_Message_ModulePresetsChanged:
             if (ModulePresetList* list = getList();
                 list && nameInMessage(data) == list->getFolderName())
-                list->onFolderTreeChanged(nullptr, true);
+                list->notices().onFolderTreeChanged(nullptr, true);
             break;
         case AM_Message_FolderUp:
         case AM_Message_FolderRoot:
             if (ModulePresetList* list = getList(); list && isAboutOwnList(data))
-                message == AM_Message_FolderUp ? goUp(*list)
-                                               : list->setDisplayRootFolder(list->getRoot());
+                message == AM_Message_FolderUp
+                    ? goUp(*list)
+                    : list->tree().setDisplayRootFolder(list->tree().getRoot());
             break;
     }
     PresetListView::receiveMessage(sender, message, value, data);
@@ -156,8 +162,8 @@ void AM_View_PresetManager::setVisibleForLayer(bool visible, uint32_t layers, As
     const bool wasVisible = isVisible();
     PresetListView::setVisibleForLayer(visible, layers, asked);
     ModulePresetList* list = isVisible() && !wasVisible ? getList() : nullptr;
-    if (list && !list->getDatabase(ModulePresetList::Access::any))
-        list->onFolderTreeChanged(nullptr, true);
+    if (list && !list->library().getDatabase(LibraryDatabase::Access::any))
+        list->notices().onFolderTreeChanged(nullptr, true);
 }
 
 void AM_View_PresetManager::timer() {
@@ -167,13 +173,13 @@ void AM_View_PresetManager::timer() {
         return;
     watchLibrary(*list);
     if (isVisible())
-        invalidateIf(list->updateItemsIncrementally());
+        invalidateIf(list->tree().updateItemsIncrementally());
 }
 
 void AM_View_PresetManager::watchLibrary(ModulePresetList& list) {
-    AM_Presets::Database* database = list.getDatabase(ModulePresetList::Access::read);
-    if (list.isTreeOutOfDate())
-        list.rescanPresets();
+    AM_Presets::Database* database = list.library().getDatabase(LibraryDatabase::Access::read);
+    if (list.library().isTreeOutOfDate())
+        list.library().rescanPresets();
     else if (database && database->takeUpdateFailed())
         list.prompts().tellError("Refresh failed",
                                  list.prompts().text("Preset database was not updated."));
@@ -187,7 +193,7 @@ void AM_View_PresetManager::draw(AM_Context& context) {
     drawGround(context);
     updateRows();
     int index = 0;
-    for (const ModulePresetList::VisibleFolder& row : list->getVisibleFolders())
+    for (const PresetTree::VisibleFolder& row : list->tree().getVisibleFolders())
         row.folder->setDrawn(scroller_.shows(index++));
     for (index = scroller_.first(); index < scroller_.end(); ++index)
         drawRow(context, *list, index);
@@ -201,7 +207,7 @@ void AM_View_PresetManager::drawRow(AM_Context& context, const ModulePresetList&
     const AM_Rect line = rowRect(index).translated({0.0f, firstRowOffset});
     const AM_Rect band{line.x, line.y + textCorrection_, line.width, line.height - 1.0f};
 
-    const bool isShownFolder = place == list.getDisplayedFolderPath();
+    const bool isShownFolder = place == list.shown().getDisplayedFolderPath();
     const AM_Colour* ink = isShownFolder ? firstColourOf(*this, {hiliteTextColour, textColour})
                                          : getColour(textColour);
     if (isShownFolder)
@@ -268,17 +274,19 @@ bool AM_View_PresetManager::pressScrollBar(vec2 point) {
 
 bool AM_View_PresetManager::pressName(PresetFolder& folder, unsigned modifiers) {
     ModulePresetList& list = folder.getPresetList();
-    list.showFolder(folder);
+    list.shown().showFolder(folder);
     // Its directory may have gone; then a neighbour stands in.
-    if (PresetFolder* parent = list.findFolder(list.getDisplayedFolderPath().parent());
-        parent && !list.getDisplayedFolder())
-        list.showFolder(parent->firstSubFolder() ? *parent->firstSubFolder() : *parent);
+    if (PresetFolder* parent =
+            list.tree().findFolder(list.shown().getDisplayedFolderPath().parent());
+        parent && !list.shown().getDisplayedFolder())
+        list.shown().showFolder(parent->firstSubFolder() ? *parent->firstSubFolder() : *parent);
     invalidate();
 
     dragMode_ = FolderDragMode::plain;
     if (modifiers & AM_Modifier::shift)
         dragMode_ = modifiers & AM_Modifier::alt ? FolderDragMode::packed : FolderDragMode::shifted;
-    if (list.getDisplayedFolder() != &folder || !list.canWrite() || !folder.isDraggable(dragMode_))
+    if (list.shown().getDisplayedFolder() != &folder || !list.library().canWrite() ||
+        !folder.isDraggable(dragMode_))
         return false;
     pressedFolder_ = folder.getDBPath();
     viewMan().offerDragItems(*this);
@@ -289,8 +297,8 @@ void AM_View_PresetManager::toggleFolder(PresetFolder& folder) {
     const bool opens = !folder.isExpanded() && folder.firstSubFolder();
     folder.setExpanded(opens);
     ModulePresetList& list = folder.getPresetList();
-    if (!opens && list.getDisplayedFolderPath().isWithin(folder.getDBPath()))
-        list.showFolder(folder);
+    if (!opens && list.shown().getDisplayedFolderPath().isWithin(folder.getDBPath()))
+        list.shown().showFolder(folder);
     invalidate();
 }
 
@@ -301,7 +309,7 @@ void AM_View_PresetManager::mouseDoubleClick(vec2 point, unsigned) {
     if (point.x < row.left + iconDistance_)
         toggleFolder(*row.folder);
     else if (isInBrowser_ && point.x >= row.left + indentPerLevel_ + iconDistance_)
-        row.folder->getPresetList().setDisplayRootFolder(*row.folder);
+        row.folder->getPresetList().tree().setDisplayRootFolder(*row.folder);
 }
 
 void AM_View_PresetManager::mouseWheel(int step, unsigned) {
@@ -317,7 +325,7 @@ bool AM_View_PresetManager::handleKeyEvent(char32_t key, unsigned modifiers) {
         return showNeighbour(*list, key == AM_Key::up ? -1 : 1);
     if (key != AM_Key::enter && key != '+' && key != '-')
         return handleClipboardKey(key, modifiers);
-    if (PresetFolder* shown = list->getDisplayedFolder()) {
+    if (PresetFolder* shown = list->shown().getDisplayedFolder()) {
         const bool opens = key == AM_Key::enter ? !shown->isExpanded() : key == '+';
         shown->setExpanded(opens && shown->firstSubFolder());
         invalidate();
@@ -326,9 +334,9 @@ bool AM_View_PresetManager::handleKeyEvent(char32_t key, unsigned modifiers) {
 }
 
 bool AM_View_PresetManager::showNeighbour(ModulePresetList& list, int direction) {
-    const int index = findRow(list.getDisplayedFolderPath()).value_or(updateRows());
+    const int index = findRow(list.shown().getDisplayedFolderPath()).value_or(updateRows());
     PresetFolder* neighbour = getRow(index + direction).folder;
     if (neighbour)
-        list.showFolder(*neighbour);
+        list.shown().showFolder(*neighbour);
     return neighbour != nullptr;
 }

@@ -7,7 +7,11 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Platform.h"
+#include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/LibraryFiles.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetTagging.h"
+#include "presets/lists/PresetTree.h"
 
 namespace {
 
@@ -60,11 +64,11 @@ void AM_View_PresetManager::addFolderActions(AM_Menu::Menu& menu, ModulePresetLi
                                              PresetFolder* folder) {
     const bool isIdle = isLibraryIdle(list);
     AM_Menu::Action& refresh =
-        menu.addAction("Refresh", [&list] { list.rescanPresets(); }).setEnabled(isIdle);
+        menu.addAction("Refresh", [&list] { list.library().rescanPresets(); }).setEnabled(isIdle);
     if (list.preferences().get(AM_Presets::Preferences::consolidateLibrary))
         menu.addAlternate(
                 refresh, "Consolidate Presets",
-                actOn(folder, [&list](PresetFolder& it) { list.consolidatePresets({&it}); }))
+                actOn(folder, [&list](PresetFolder& it) { list.tags().consolidatePresets({&it}); }))
             .setEnabled(isIdle && folder);
 
     menu.addAction("Create New...",
@@ -86,8 +90,8 @@ void AM_View_PresetManager::addFolderActions(AM_Menu::Menu& menu, ModulePresetLi
 
 void AM_View_PresetManager::addExpansionMenu(AM_Menu::Menu& menu, const ModulePresetList& list) {
     const PreferenceDescriptor& preference = AM_Presets::Preferences::folderExpansionLevel;
-    const int current =
-        std::min(list.getFolderExpansionLevel(), static_cast<int>(preference.choices.size()) - 1);
+    const int current = std::min(list.tree().getFolderExpansionLevel(),
+                                 static_cast<int>(preference.choices.size()) - 1);
     AM_Menu::Menu& levels = menu.addSubMenu("On Open Expand to", AM_Menu::translated);
     int level = 0;
     for (const ValueName& choice : preference.choices) {
@@ -103,7 +107,7 @@ void AM_View_PresetManager::addExpansionMenu(AM_Menu::Menu& menu, const ModulePr
 void AM_View_PresetManager::addHiddenFoldersMenu(AM_Menu::Menu& menu,
                                                  const ModulePresetList& list) {
     AM_Menu::Menu* hidden = nullptr;
-    for (const auto& folder : list.getRoot().getSubFolders()) {
+    for (const auto& folder : list.tree().getRoot().getSubFolders()) {
         if (folder->asFileFolder())
             continue;
         if (!hidden)
@@ -122,8 +126,8 @@ void AM_View_PresetManager::openNewFolderDialog(const PresetFolder& parent) {
         ModulePresetList* list = self && !name.empty() ? self->getList() : nullptr;
         if (!list)
             return;
-        if (const PresetFileFolder* folder = list->findFileFolder(place))
-            list->createFolder(*folder, name);
+        if (const PresetFileFolder* folder = list->tree().findFileFolder(place))
+            list->files().createFolder(*folder, name);
         else
             AM_STD::traceFormat("ERROR: Could not find folder '{}' for create folder.",
                                 place.text());

@@ -14,7 +14,12 @@
 #include "AM_View/dialogs/AM_MenuTable.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "Platform/AM_Input.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetLoading.h"
+#include "presets/lists/PresetNotices.h"
+#include "presets/lists/PresetSaving.h"
 
 namespace {
 
@@ -66,7 +71,7 @@ void AM_View_PresetSaver::connectParameterPort(int port, const ParamInfo* parame
         listName_ = parameter ? provideListFor(viewMan(), *parameter) : mainPresetListName;
         ModulePresetList* list = getList();
         if (list && parameter && !list->isMainList())
-            list->setNameParameter(parameter->ParamID);
+            list->current().setNameParameter(parameter->ParamID);
         const ModuleInfo* module =
             parameter ? viewInterface().getModuleInfo(parameter->moduleID) : nullptr;
         if (module && list && list->getKind() == PresetListKind::tuning) {
@@ -130,13 +135,13 @@ bool AM_View_PresetSaver::mouseDown(vec2 point, unsigned modifiers) {
 // A sound that couldn't be saved isn't stepped away from.
 void AM_View_PresetSaver::quickSave(unsigned modifiers) {
     ModulePresetList* list = getList();
-    if (!list || !list->isDatabaseReady() ||
-        !list->saveWithName(std::string(list->getCurrentName())))
+    if (!list || !list->library().isDatabaseReady() ||
+        !list->saving().saveWithName(std::string(list->current().getCurrentName())))
         return;
     if (modifiers & AM_Modifier::control)
-        list->selectPreviousPreset();
+        list->loading().selectPreviousPreset();
     else if (modifiers & AM_Modifier::shift)
-        list->selectNextPreset();
+        list->loading().selectNextPreset();
 }
 
 void AM_View_PresetSaver::openBrowserPanes() {
@@ -149,7 +154,7 @@ void AM_View_PresetSaver::openBrowserPanes() {
         presets->attachSaver(this);
     }
     if (ModulePresetList* list = getList())
-        list->notifyChanged();
+        list->notices().notifyChanged();
     showListType();
     if (clientPane_)
         clientPane_->setVisibleForLayer(!(wasOwner && clientPane_->isVisible()));
@@ -190,8 +195,8 @@ bool AM_View_PresetSaver::performDrop(AM_DragDrop::Session& session) {
 }
 
 void AM_View_PresetSaver::load(const std::filesystem::path& file) {
-    if (ModulePresetList* list = getList(); list && list->loadDroppedPreset(file))
-        setDisplayedPresetName(list->getCurrentName());
+    if (ModulePresetList* list = getList(); list && list->loading().loadDroppedPreset(file))
+        setDisplayedPresetName(list->current().getCurrentName());
 }
 
 void AM_View_PresetSaver::setProperty(std::string_view name, int id, std::string_view value) {

@@ -5,7 +5,10 @@
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetSaving.h"
 
 namespace {
 
@@ -32,7 +35,7 @@ std::string sanitizeDialogText(std::string text) {
 void AM_View_PresetSaver::askAndSave(const std::string& dialog, AM_Dialog::Values values,
                                      std::string_view name, SaveAction save) {
     const ModulePresetList& list = *getList();
-    values.insert(AM_Dialog::makeTextProperty("Name", list.proposeSaveName(name)));
+    values.insert(AM_Dialog::makeTextProperty("Name", list.saving().proposeSaveName(name)));
     values.insert(AM_Dialog::makeSizeProperty("Name", list.getMaxNameLength()));
     viewMan().showDialog(
         dialog, values, [self = AM_ControlRef(this), save](const AM_Dialog::Result& result) {
@@ -46,11 +49,11 @@ void AM_View_PresetSaver::askAndSave(const std::string& dialog, AM_Dialog::Value
 // A file of the host's own format has no room for texts.
 void AM_View_PresetSaver::openSavePatchDialog() {
     const ModulePresetList* list = getList();
-    if (!list || !list->isDatabaseReady())
+    if (!list || !list->library().isDatabaseReady())
         return;
     if (viewInterface().getPresetFormat() == AM_PresetFormat::host)
-        return askAndSave("AM_View_PresetSaver.saveNativePatch", {}, list->getCurrentName(),
-                          &AM_View_PresetSaver::savePatch);
+        return askAndSave("AM_View_PresetSaver.saveNativePatch", {},
+                          list->current().getCurrentName(), &AM_View_PresetSaver::savePatch);
     AM_Dialog::Values values;
     for (const SaveDialogField& field : saveDialogFields) {
         const ParamInfo* parameter = viewInterface().findParameterByName("PCore", field.parameter);
@@ -60,8 +63,8 @@ void AM_View_PresetSaver::openSavePatchDialog() {
         // A loaded text may be longer than the parameter's size.
         values.insert(AM_Dialog::makeSizeProperty(field.tag, std::max(size, text.size() + 1)));
     }
-    askAndSave("AM_View_PresetSaver.saveQPFPatch", std::move(values), list->getCurrentName(),
-               &AM_View_PresetSaver::savePatch);
+    askAndSave("AM_View_PresetSaver.saveQPFPatch", std::move(values),
+               list->current().getCurrentName(), &AM_View_PresetSaver::savePatch);
 }
 
 void AM_View_PresetSaver::savePatch(ModulePresetList& list, const std::string& name,
@@ -75,7 +78,7 @@ void AM_View_PresetSaver::savePatch(ModulePresetList& list, const std::string& n
         textsBefore.emplace_back(parameter, readCoreText(viewMan(), field.parameter));
         engine.setStringParameter(*parameter, sanitizeDialogText(result.text(field.tag)));
     }
-    if (!list.savePatch(name, {})) {
+    if (!list.saving().savePatch(name, {})) {
         for (const auto& [parameter, text] : textsBefore)
             engine.setStringParameter(*parameter, text);
     } else if (result.values.contains("AuthorText")) {
@@ -97,5 +100,5 @@ void AM_View_PresetSaver::openModulePresetDialog() {
 
 void AM_View_PresetSaver::saveModule(ModulePresetList& list, const std::string& name,
                                      const AM_Dialog::Result&) {
-    list.saveModulePreset(name);
+    list.saving().saveModulePreset(name);
 }

@@ -5,8 +5,12 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
+#include "presets/folders/PresetFileFolder.h"
 #include "presets/lists/AM_PresetManager.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetSaving.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
@@ -58,7 +62,7 @@ void AM_View_PresetSaver::addTagPaneItem(AM_Menu::Menu& menu) {
                        if (pane)
                            pane->setVisibleForLayer(opens);
                    })
-        .setEnabled(!opens || list->isDatabaseReady());
+        .setEnabled(!opens || list->library().isDatabaseReady());
 }
 
 void AM_View_PresetSaver::showModuleMenu(vec2 point, unsigned modifiers) {
@@ -83,10 +87,10 @@ void AM_View_PresetSaver::showModuleMenu(vec2 point, unsigned modifiers) {
 }
 
 void AM_View_PresetSaver::addPresetItems(AM_Menu::Menu& menu, ModulePresetList& list) {
-    list.refreshDisplayedFolder(true);
-    list.awaitRows();
+    list.shown().refreshDisplayedFolder(true);
+    list.shown().awaitRows();
     menu.addSeparator();
-    for (const PresetListItem& item : list.getDisplayedItems())
+    for (const PresetListItem& item : list.shown().getDisplayedItems())
         menu.addAction(item.key(), AM_Menu::verbatim,
                        [this, file = item.getPath()] { load(file); });
 }
@@ -127,12 +131,13 @@ void AM_View_PresetSaver::revealInFileBrowser() const {
     ModulePresetList* list = getList();
     if (!list)
         return;
-    for (const PresetListItem& item : list->getDisplayedItems()) {
-        if (item.data().name == shownText_ && list->checkFileExists(item.getPath(), false)) {
+    for (const PresetListItem& item : list->shown().getDisplayedItems()) {
+        if (item.data().name == shownText_ &&
+            list->library().checkFileExists(item.getPath(), false)) {
             AM_FilesystemSupport::reveal(item.getPath());
             return;
         }
     }
-    if (const PresetFileFolder* folder = list->getSaveFolder())
+    if (const PresetFileFolder* folder = list->saving().getSaveFolder())
         AM_FilesystemSupport::reveal(folder->getPath());
 }

@@ -11,7 +11,10 @@
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
 #include "presets/folders/PresetFavouriteFolders.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/ShownPresets.h"
 
 #include <charconv>
 
@@ -153,7 +156,7 @@ bool AM_View_PresetSelector::isHorizontal() const {
 
 void AM_View_PresetSelector::updateRows() {
     const ModulePresetList* list = getList();
-    const int count = list ? static_cast<int>(list->getDisplayedItems().size()) : 0;
+    const int count = list ? static_cast<int>(list->shown().getDisplayedItems().size()) : 0;
     const int rows = countWholeRows();
     const AM_Rect& bounds = getBounds();
     if (isHorizontal()) {
@@ -200,7 +203,7 @@ const PresetListItem* AM_View_PresetSelector::findItemAt(const ModulePresetList&
         AM_PixelRect::truncate(std::floor((point.x - origin.x) / origin.width));
     const int row = AM_PixelRect::truncate(std::floor((point.y - origin.y) / origin.height));
     const std::int64_t index = column * rowsPerColumn_ + row;
-    const std::vector<PresetListItem>& items = list.getDisplayedItems();
+    const std::vector<PresetListItem>& items = list.shown().getDisplayedItems();
     if (column < 0 || row < 0 || row >= rowsPerColumn_ || index >= std::ssize(items) ||
         !scroller_.shows(lineOf(static_cast<int>(index))))
         return nullptr;
@@ -221,12 +224,12 @@ void AM_View_PresetSelector::makeCurrentPresetVisible() {
     const ModulePresetList* list = getList();
     if (!list)
         return;
-    const ModulePresetList::Row current = list->findCurrentPresetInList();
-    if (!current.item && list->isListing())
+    const ShownPresets::Row current = list->shown().findCurrentPresetInList();
+    if (!current.item && list->shown().isListing())
         return revealedFile_.clear();  // followSelection does it when the rows have come
     if (!current.item) {
-        AM_STD::trace("makeCurrentPresetVisible failed. name: %s%s", list->getCurrentName(),
-                      list->getCurrentExtension());
+        AM_STD::trace("makeCurrentPresetVisible failed. name: %s%s",
+                      list->current().getCurrentName(), list->current().getCurrentExtension());
         return;
     }
     revealedFile_ = current.item->getPath();
@@ -235,8 +238,8 @@ void AM_View_PresetSelector::makeCurrentPresetVisible() {
 
 // Marking or tagging another preset renews the rows, and must not scroll away from it.
 void AM_View_PresetSelector::followSelection(const ModulePresetList& list) {
-    const PresetListItem* current = list.findCurrentPresetInList().item;
-    if (current && list.countSelected() == 1 && current->getPath() != revealedFile_)
+    const PresetListItem* current = list.shown().findCurrentPresetInList().item;
+    if (current && list.shown().countSelected() == 1 && current->getPath() != revealedFile_)
         makeCurrentPresetVisible();
     invalidate();
 }
@@ -277,7 +280,7 @@ void AM_View_PresetSelector::receiveMessage(AM_Object* sender, uint32_t message,
 void AM_View_PresetSelector::loadMarkIcons() {
     markIcons_.clear();
     const ModulePresetList* list = getList();
-    const AM_Tags::Description* tags = list ? list->getTagDescription() : nullptr;
+    const AM_Tags::Description* tags = list ? list->library().getTagDescription() : nullptr;
     for (std::int32_t mark = 0; tags && mark < tags->countMarks(); ++mark)
         markIcons_.push_back(loadFavouriteSetIcon(mark, viewMan()));
 }
@@ -293,10 +296,10 @@ void AM_View_PresetSelector::draw(AM_Context& context) {
         return;
     const AM_ClipScope clip(context, getBounds());
     drawGround(context);
-    if (!list->canRead())
+    if (!list->library().canRead())
         return drawNotice(context, busyNotice_, "updating database...");
-    const int count = static_cast<int>(list->getDisplayedItems().size());
-    if (count == 0 && !list->isListing())
+    const int count = static_cast<int>(list->shown().getDisplayedItems().size());
+    if (count == 0 && !list->shown().isListing())
         drawNotice(context, emptyNotice_, "folder empty");
     if (count == 0)
         return;
@@ -334,8 +337,8 @@ void AM_View_PresetSelector::drawDividers(AM_Context& context) const {
 
 void AM_View_PresetSelector::drawItem(AM_Context& context, const ModulePresetList& list,
                                       int index) const {
-    const PresetListItem& item = list.getDisplayedItems()[static_cast<std::size_t>(index)];
-    const bool isSelected = list.isSelected(item);
+    const PresetListItem& item = list.shown().getDisplayedItems()[static_cast<std::size_t>(index)];
+    const bool isSelected = list.shown().isSelected(item);
     const MarkSlots slots = slotsOfMark(item.data().tagID);
 
     AM_Rect cell = cellRect(index).translated({0.0f, textOffset_});

@@ -6,6 +6,7 @@
 #include "presets/basics/PresetListItem.h"
 
 class AM_View_PresetSaver;
+class PresetFolder;
 
 // Names run down the columns. The list scrolls by rows or, laid out horizontally, by columns; only
 // what is on the screen is looked at.

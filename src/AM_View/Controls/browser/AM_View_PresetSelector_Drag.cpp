@@ -3,7 +3,11 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
 #include "AM_View/Controls/browser/AM_View_PresetSelector.h"
+#include "presets/folders/PresetFolder.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetTransfers.h"
+#include "presets/lists/ShownPresets.h"
 
 #include <set>
 
@@ -53,18 +57,18 @@ void AM_View_PresetSelector::dragStarted(AM_Clipboard::Clipboard& content) {
     ModulePresetList* list = getList();
     if (!list)
         return;
-    list->awaitRows();
+    list->shown().awaitRows();
     if (dragsArchive_) {
         AM_Clipboard::Item& item = content.addItem({});
         item.addPromise(
-            [files = list->getSelection()](const AM_Clipboard::Item&, const Path& folder) {
+            [files = list->shown().getSelection()](const AM_Clipboard::Item&, const Path& folder) {
                 return exportPresets(files, folder);
             },
             AM_Clipboard::Type::packedFolder);
         item.addCompatibilityInfo(list->getIdentity());
         item.setUserData("DropName", exportFileName());
     } else {
-        list->copyToClipboard(list->getSelection(), content);
+        list->transfers().copyToClipboard(list->shown().getSelection(), content);
     }
     for (AM_Clipboard::Item& item : content.items())
         item.setUserData("DropSource", AM_Clipboard::DropSource::editor);
@@ -83,8 +87,9 @@ AM_Clipboard::DragImageStyle AM_View_PresetSelector::getDragImageStyle(const AM_
 
 PresetFolder* AM_View_PresetSelector::findDropFolder(const AM_DragDrop::Session& session) {
     const ModulePresetList* list = getList();
-    PresetFolder* shown =
-        isOpenFor(session) && list->canWrite() ? list->getDisplayedFolder() : nullptr;
+    PresetFolder* shown = isOpenFor(session) && list->library().canWrite()
+                              ? list->shown().getDisplayedFolder()
+                              : nullptr;
     return shown ? shown->asFileFolder() : nullptr;
 }
 
@@ -101,7 +106,7 @@ bool AM_View_PresetSelector::performDrop(AM_DragDrop::Session& session) {
     if (!folder)
         return false;
     const PresetFolder::Paths arrived = folder->performDrop(session);
-    getList()->whenListed([self = AM_ControlRef(this), arrived] {
+    getList()->shown().whenListed([self = AM_ControlRef(this), arrived] {
         if (self)
             self->revealOneOf(arrived);
     });
@@ -112,7 +117,7 @@ void AM_View_PresetSelector::revealOneOf(const std::vector<Path>& files) {
     updateRows();
     std::optional<int> first;
     for (const Path& file : files) {
-        const ModulePresetList::Row row = getList()->findItemForPath(file);
+        const ShownPresets::Row row = getList()->shown().findItemForPath(file);
         if (!row.item)
             continue;
         if (scroller_.shows(lineOf(static_cast<int>(row.index))))

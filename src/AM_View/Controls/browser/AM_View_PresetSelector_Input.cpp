@@ -4,7 +4,11 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
 #include "Platform/AM_Input.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetLoading.h"
+#include "presets/lists/ShownPresets.h"
 
 bool AM_View_PresetSelector::mouseDown(vec2 point, unsigned modifiers) {
     ModulePresetList* list = getReadableList();
@@ -17,20 +21,20 @@ bool AM_View_PresetSelector::mouseDown(vec2 point, unsigned modifiers) {
     // What is pressed is what the user has seen, wherever it stands among the newest rows.
     const PresetListItem* item = findItemAt(*list, point);
     const Path file = item ? item->getPath() : Path();
-    list->awaitRows();
-    item = list->findDisplayedItem(file);
+    list->shown().awaitRows();
+    item = list->shown().findDisplayedItem(file);
     if (modifiers & AM_Modifier::secondary) {
         showContextMenu(*list, item, point, modifiers);
         return false;
     }
     if (!item) {
-        list->clearSelection(true);
+        list->shown().clearSelection(true);
         return false;
     }
     pressItem(*list, *item, modifiers);
 
-    item = list->findDisplayedItem(file);
-    if (!item || !list->isSelected(*item) || !list->canWrite())
+    item = list->shown().findDisplayedItem(file);
+    if (!item || !list->shown().isSelected(*item) || !list->library().canWrite())
         return false;
     dragsArchive_ = (modifiers & AM_Modifier::shift) && (modifiers & AM_Modifier::alt);
     viewMan().offerDragItems(*this);
@@ -57,51 +61,51 @@ void AM_View_PresetSelector::pressItem(ModulePresetList& list, const PresetListI
     const bool toggles = modifiers & AM_Modifier::alt;
     if (extends == toggles) {
         // A press on one of several may begin to drag them all.
-        if (!list.isSelected(item) || list.countSelected() == 1)
+        if (!list.shown().isSelected(item) || list.shown().countSelected() == 1)
             loadItem(list, item);
     } else if (extends) {
         selectRange(list, item);
-    } else if (list.isSelected(item)) {
-        list.deselectItem(item, true);
+    } else if (list.shown().isSelected(item)) {
+        list.shown().deselectItem(item, true);
     } else {
-        list.selectItem(item, true);
+        list.shown().selectItem(item, true);
     }
 }
 
 // From the current preset to the item; one that is selected becomes the end of the selection.
 void AM_View_PresetSelector::selectRange(ModulePresetList& list, const PresetListItem& item) {
-    const PresetListItem* anchor = list.findCurrentPresetInList().item;
-    const bool trims = list.isSelected(item);
+    const PresetListItem* anchor = list.shown().findCurrentPresetInList().item;
+    const bool trims = list.shown().isSelected(item);
     const auto isInRange = [&](const PresetListItem* other) {
         return anchor && other >= std::min(anchor, &item) && other <= std::max(anchor, &item);
     };
 
     // Taking thousands out one by one would search the selection for each.
-    const std::vector<const PresetListItem*> before = list.getSelectedItems();
-    list.clearSelection(false);
+    const std::vector<const PresetListItem*> before = list.shown().getSelectedItems();
+    list.shown().clearSelection(false);
     for (const PresetListItem* kept : before) {
         if (trims || !isInRange(kept))
-            list.selectItem(*kept, false);
+            list.shown().selectItem(*kept, false);
         if (kept == &item)
             break;
     }
     if (!trims) {
         for (const PresetListItem* next = anchor; next && next != &item;
              next += next < &item ? 1 : -1)
-            list.selectItem(*next, false);
-        list.selectItem(item, false);
+            list.shown().selectItem(*next, false);
+        list.shown().selectItem(item, false);
     }
-    list.notifySelectionChanged();
+    list.shown().notifySelectionChanged();
 }
 
 void AM_View_PresetSelector::loadItem(ModulePresetList& list, const PresetListItem& item) {
-    if (list.loadPreset(item))
+    if (list.loading().loadPreset(item))
         showNameInSaver(list);
 }
 
 void AM_View_PresetSelector::showNameInSaver(const ModulePresetList& list) {
     if (AM_View_PresetSaver* saver = getSaver())
-        saver->setDisplayedPresetName(list.getCurrentName());
+        saver->setDisplayedPresetName(list.current().getCurrentName());
 }
 
 void AM_View_PresetSelector::mouseWheel(int step, unsigned) {
@@ -122,16 +126,17 @@ bool AM_View_PresetSelector::handleKeyEvent(char32_t key, unsigned modifiers) {
 }
 
 bool AM_View_PresetSelector::handleArrow(ModulePresetList& list, char32_t arrow) {
-    list.awaitRows();
-    const std::vector<PresetListItem>& items = list.getDisplayedItems();
-    const ModulePresetList::Row current = list.findCurrentPresetInList();
+    list.shown().awaitRows();
+    const std::vector<PresetListItem>& items = list.shown().getDisplayedItems();
+    const ShownPresets::Row current = list.shown().findCurrentPresetInList();
     if (!current.item) {
         if (arrow == AM_Key::down && !items.empty())
             loadItem(list, items.front());
         return arrow == AM_Key::down;
     }
     if (arrow == AM_Key::up || arrow == AM_Key::down) {
-        arrow == AM_Key::up ? list.selectPreviousPreset() : list.selectNextPreset();
+        arrow == AM_Key::up ? list.loading().selectPreviousPreset()
+                            : list.loading().selectNextPreset();
         showNameInSaver(list);
         return true;
     }

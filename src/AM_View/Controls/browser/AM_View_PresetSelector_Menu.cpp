@@ -8,15 +8,23 @@
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/LibraryFiles.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetSaving.h"
+#include "presets/lists/PresetTagging.h"
+#include "presets/lists/PresetTransfers.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
 void addSelectionItems(AM_Menu::Menu& menu, ModulePresetList& list) {
-    menu.addAction("Select All", [&list] { list.selectAll(); })
-        .setEnabled(list.countSelected() != list.getDisplayedItems().size());
-    menu.addAction("Deselect", [&list] { list.clearSelection(true); })
-        .setEnabled(list.countSelected() > 0);
+    menu.addAction("Select All", [&list] { list.shown().selectAll(); })
+        .setEnabled(list.shown().countSelected() != list.shown().getDisplayedItems().size());
+    menu.addAction("Deselect", [&list] { list.shown().clearSelection(true); })
+        .setEnabled(list.shown().countSelected() > 0);
 }
 
 bool duplicatesIntoUserFolder(const ModulePresetList& list,
@@ -30,9 +38,9 @@ bool duplicatesIntoUserFolder(const ModulePresetList& list,
 }
 
 void trashPresets(ModulePresetList& list, const ModulePresetList::Paths& files) {
-    if (std::ranges::all_of(files,
-                            [&](const auto& file) { return list.checkFileExists(file, true); }))
-        list.moveToTrash(files);
+    if (std::ranges::all_of(
+            files, [&](const auto& file) { return list.library().checkFileExists(file, true); }))
+        list.files().moveToTrash(files);
 }
 
 }  // namespace
@@ -56,9 +64,10 @@ void AM_View_PresetSelector::showContextMenu(ModulePresetList& list, const Prese
     // The actions share it, and may run after this call has returned.
     const auto subject = std::make_shared<MenuSubject>();
     if (item) {
-        *subject = {list.holdRows(), item->data(),
-                    list.isSelected(*item) ? list.getSelectedItems() : std::vector{item},
-                    isLibraryIdle(list)};
+        *subject = {
+            list.shown().holdRows(), item->data(),
+            list.shown().isSelected(*item) ? list.shown().getSelectedItems() : std::vector{item},
+            isLibraryIdle(list)};
         menuFile_ = item->getPath();
         invalidate();
     }
@@ -70,7 +79,7 @@ void AM_View_PresetSelector::showContextMenu(ModulePresetList& list, const Prese
             self->invalidate();
         }
     });
-    if (list.getDatabase(ModulePresetList::Access::any))
+    if (list.library().getDatabase(LibraryDatabase::Access::any))
         addMarkItems(menu, list, *subject);
     addSelectionItems(menu, list);
     menu.addSeparator();
@@ -92,7 +101,7 @@ void AM_View_PresetSelector::addMarkItems(AM_Menu::Menu& menu, ModulePresetList&
         menu.addAction(
                 list.prompts().text(isSet ? unmarkKey : markKey, {{"index", std::to_string(mark)}}),
                 AM_Menu::verbatim, getMarkIcon(mark),
-                [&list, &subject, wanted] { list.markPresets(subject.records(), wanted); })
+                [&list, &subject, wanted] { list.tags().markPresets(subject.records(), wanted); })
             .setEnabled(subject.canEdit);
     };
     for (std::int32_t mark = 1; mark < std::ssize(markIcons_); ++mark)
@@ -104,12 +113,12 @@ void AM_View_PresetSelector::addMarkItems(AM_Menu::Menu& menu, ModulePresetList&
         .setChecked(list.isShowJunk());
     menu.addSeparator();
 
-    const PresetFolder* shown = list.getDisplayedFolder();
+    const PresetFolder* shown = list.shown().getDisplayedFolder();
     const std::string removeText = shown ? shown->getRemoveMarkText() : "";
     if (removeText.empty())
         return;
     const auto removeMark = [&list, &subject, place = shown->getDBPath()] {
-        if (PresetFolder* folder = list.findFolder(place))
+        if (PresetFolder* folder = list.tree().findFolder(place))
             folder->removeMarkFromPresets(subject.files());
     };
     menu.addAction(removeText, AM_Menu::verbatim, removeMark).setEnabled(subject.canEdit);
@@ -123,7 +132,7 @@ void AM_View_PresetSelector::addFileItems(AM_Menu::Menu& menu, ModulePresetList&
         .setEnabled(subject.canEdit);
     menu.addAction(
             duplicatesIntoUserFolder(list, subject.targets) ? "Copy to User Folder" : "Duplicate",
-            [&list, &subject] { list.duplicatePreset(subject.records()); })
+            [&list, &subject] { list.files().duplicatePreset(subject.records()); })
         .setEnabled(subject.canEdit);
     addRevealItems(menu, list, subject);
     if (list.isMainList())
@@ -132,17 +141,18 @@ void AM_View_PresetSelector::addFileItems(AM_Menu::Menu& menu, ModulePresetList&
 
 void AM_View_PresetSelector::addRevealItems(AM_Menu::Menu& menu, ModulePresetList& list,
                                             const MenuSubject& subject) {
-    const bool isOneSelected = list.countSelected() == 1;
+    const bool isOneSelected = list.shown().countSelected() == 1;
     Path file;
     if (subject.clicked)
         file = subject.clicked->getPath();
     else if (isOneSelected)
-        file = list.getSelection().front();
+        file = list.shown().getSelection().front();
     AM_Menu::Action& reveal =
         menu.addAction("Show in Finder", [file] { AM_FilesystemSupport::reveal(file); })
             .setEnabled(!file.empty());
     menu.addAlternate(reveal, "Show in Browser", [this, &list] { showInOwnFolder(list); })
-        .setEnabled(isOneSelected && !list.findFileFolder(list.getDisplayedFolderPath()));
+        .setEnabled(isOneSelected &&
+                    !list.tree().findFileFolder(list.shown().getDisplayedFolderPath()));
 }
 
 void AM_View_PresetSelector::addConvertItem(AM_Menu::Menu& menu, ModulePresetList& list,
@@ -153,7 +163,8 @@ void AM_View_PresetSelector::addConvertItem(AM_Menu::Menu& menu, ModulePresetLis
     const std::string format = formatValueString(
         viewInterface().getValueStringWithUnit(static_cast<int>(parameter->ParamID)));
     menu.addAction(list.prompts().text("Convert to {format}", {{"format", format}}),
-                   AM_Menu::verbatim, [&list, &subject] { list.convertPresets(subject.records()); })
+                   AM_Menu::verbatim,
+                   [&list, &subject] { list.saving().convertPresets(subject.records()); })
         .setEnabled(subject.canEdit &&
                     (format != "native" || subject.clicked->extension == ".qpf"));
 }
@@ -161,15 +172,16 @@ void AM_View_PresetSelector::addConvertItem(AM_Menu::Menu& menu, ModulePresetLis
 void AM_View_PresetSelector::addClipboardItems(AM_Menu::Menu& menu, ModulePresetList& list,
                                                const MenuSubject& subject) {
     menu.addAction("Copy", [this, &subject] { copyPresets(subject.files()); })
-        .setEnabled(!subject.targets.empty() && list.canWrite());
+        .setEnabled(!subject.targets.empty() && list.library().canWrite());
 
     const auto session = viewMan().startPasteSession();
-    PresetFolder* shown = list.getDisplayedFolder();
+    PresetFolder* shown = list.shown().getDisplayedFolder();
     constexpr std::uint32_t pasting =
         AM_Clipboard::Operation::unpack | AM_Clipboard::Operation::copy;
     menu.addAction("Paste", [this] { pasteIntoShownFolder(); })
         .setEnabled(shown &&
-                    (list.canPasteFromClipboard(*shown, session->content()).operations & pasting));
+                    (list.transfers().canPasteFromClipboard(*shown, session->content()).operations &
+                     pasting));
 }
 
 void AM_View_PresetSelector::openRenameDialog(const ModulePresetList& list, const Record& preset) {
@@ -187,21 +199,21 @@ void AM_View_PresetSelector::renamePreset(const Path& file, const std::string& n
     ModulePresetList* list = getList();
     if (!list)
         return;
-    list->awaitRows();
-    const PresetListItem* item = list->findDisplayedItem(file);
+    list->shown().awaitRows();
+    const PresetListItem* item = list->shown().findDisplayedItem(file);
     if (!item || AM_STD::trim(name).empty() || name == item->data().name)
         return;
     AM_STD::traceFormat("renaming preset '{}' to '{}'", item->key(), name);
-    const bool wasSelected = list->isSelected(*item);
-    if (list->renamePreset(Record(item->data()), name) && wasSelected)
+    const bool wasSelected = list->shown().isSelected(*item);
+    if (list->files().renamePreset(Record(item->data()), name) && wasSelected)
         makeCurrentPresetVisible();
 }
 
 void AM_View_PresetSelector::showInOwnFolder(ModulePresetList& list) {
-    PresetFileFolder* folder = list.findFileFolder(list.getCurrentPreset().folder);
+    PresetFileFolder* folder = list.tree().findFileFolder(list.current().getCurrentPreset().folder);
     if (!folder)
         return;
-    list.showFolder(*folder);
+    list.shown().showFolder(*folder);
     makeCurrentPresetVisible();
     sendMessage(AM_TYPE_ViewControl, AM_Message_ShowInBrowser, 0, this);
 }

@@ -5,7 +5,11 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetNotices.h"
+#include "presets/lists/PresetTagging.h"
 
 namespace {
 
@@ -23,7 +27,7 @@ constexpr std::pair<std::string_view, std::string_view> groupsOfTagParameters[] 
 
 const AM_Tags::Description* findTagDescription(AM_ViewMan& viewMan) {
     const ModulePresetList* list = ModulePresetList::find(viewMan);
-    return list ? list->getTagDescription() : nullptr;
+    return list ? list->library().getTagDescription() : nullptr;
 }
 
 }  // namespace
@@ -251,10 +255,10 @@ void AM_View_PresetTagger::pressSubCell(const Cell& category, const Cell& cell) 
 // All of a click's changes, or none. Without a preset of the library only the grid shows them.
 void AM_View_PresetTagger::storeTags(const std::vector<TagID>& before) {
     ModulePresetList* list = ModulePresetList::find(viewMan());
-    const auto preset = list ? list->getCurrentID() : std::nullopt;
+    const auto preset = list ? list->current().getCurrentID() : std::nullopt;
     if (!preset)
         return;
-    AM_Presets::Database* database = list->getDatabase(ModulePresetList::Access::write);
+    AM_Presets::Database* database = list->library().getDatabase(LibraryDatabase::Access::write);
     const auto applyChanges = [&] {
         return std::ranges::all_of(
                    before,
@@ -271,7 +275,7 @@ void AM_View_PresetTagger::storeTags(const std::vector<TagID>& before) {
                                           : "updating database..."));
         return;
     }
-    if (!list->writePresetMetaToFile(*preset))
+    if (!list->tags().writePresetMetaToFile(*preset))
         presetTags_ = before;
-    list->notifyTagsChanged();
+    list->notices().notifyTagsChanged();
 }

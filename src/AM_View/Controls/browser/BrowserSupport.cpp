@@ -3,6 +3,7 @@
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 
 std::string_view nameInMessage(const void* data) {
@@ -24,9 +25,9 @@ std::string provideListFor(AM_ViewMan& viewMan, const ParamInfo& parameter) {
 }
 
 bool isLibraryIdle(const ModulePresetList& list) {
-    AM_Presets::Database* database = list.getDatabase(ModulePresetList::Access::write);
+    AM_Presets::Database* database = list.library().getDatabase(LibraryDatabase::Access::write);
     if (!database)
-        return list.canWrite();
+        return list.library().canWrite();
     const AM_Presets::ScanState scan = database->getScanState();
     return scan == AM_Presets::ScanState::none || scan == AM_Presets::ScanState::interrupted;
 }

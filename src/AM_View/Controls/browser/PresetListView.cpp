@@ -6,7 +6,11 @@
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
 #include "Platform/AM_Input.h"
+#include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/LibraryFiles.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetTransfers.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
@@ -52,7 +56,7 @@ ModulePresetList* PresetListView::getList() const {
 
 ModulePresetList* PresetListView::getReadableList() const {
     ModulePresetList* list = getList();
-    return list && list->canRead() ? list : nullptr;
+    return list && list->library().canRead() ? list : nullptr;
 }
 
 bool PresetListView::isAboutOwnList(const void* messageData) const {
@@ -107,29 +111,29 @@ void PresetListView::drawScrollBar(AM_Context& context, int trackSlot) const {
 
 bool PresetListView::handleClipboardKey(char32_t key, unsigned modifiers) {
     ModulePresetList* list = getList();
-    if (!list || !list->canWrite() || modifiers != AM_Modifier::alt)
+    if (!list || !list->library().canWrite() || modifiers != AM_Modifier::alt)
         return false;
-    list->awaitRows();
+    list->shown().awaitRows();
     if (key == 'v' || key == 'V') {
         pasteIntoShownFolder();
         return true;
     }
-    const bool copies = (key == 'c' || key == 'C') && list->countSelected() > 0;
+    const bool copies = (key == 'c' || key == 'C') && list->shown().countSelected() > 0;
     if (copies)
-        copyPresets(list->getSelection());
+        copyPresets(list->shown().getSelection());
     return copies;
 }
 
 void PresetListView::copyPresets(const std::vector<AM_Clipboard::Path>& files) {
     if (const ModulePresetList* list = getList())
-        list->copyToClipboard(files, viewMan().startCopySession()->content());
+        list->transfers().copyToClipboard(files, viewMan().startCopySession()->content());
 }
 
 void PresetListView::pasteIntoShownFolder() {
     const auto session = viewMan().startPasteSession();
     ModulePresetList* list = getList();
-    if (PresetFolder* folder = list ? list->getDisplayedFolder() : nullptr)
-        list->copyFromClipboard(*folder, session->content());
+    if (PresetFolder* folder = list ? list->shown().getDisplayedFolder() : nullptr)
+        list->transfers().copyFromClipboard(*folder, session->content());
 }
 
 bool PresetListView::isOpenFor(const AM_DragDrop::Session& session) {
@@ -140,7 +144,7 @@ bool PresetListView::isOpenFor(const AM_DragDrop::Session& session) {
 
 void PresetListView::itemsMoved(const std::vector<AM_Clipboard::Path>& paths, bool) {
     if (ModulePresetList* list = getList())
-        list->deleteItems(paths);
+        list->files().deleteItems(paths);
 }
 
 std::string PresetListView::getSourceName() {

@@ -7,6 +7,7 @@
 #include "AM_View/Controls/containers/AM_Layout_Spacer.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 
 namespace {
@@ -65,7 +66,7 @@ ModulePresetList* TagSectionsView::getList() const {
 
 const AM_Tags::Description* TagSectionsView::getTags() const {
     const ModulePresetList* list = getList();
-    const AM_Tags::Description* tags = list ? list->getTagDescription() : nullptr;
+    const AM_Tags::Description* tags = list ? list->library().getTagDescription() : nullptr;
     return tags && !tags->groups.empty() ? tags : nullptr;
 }
 

@@ -15,6 +15,8 @@
 #include "AudioModulesFrame/formats/AM_Parser.h"
 #include "Platform/AM_Input.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetLoading.h"
+#include "presets/lists/ShownPresets.h"
 
 #include <ranges>
 
@@ -272,10 +274,10 @@ void AM_View_ModuleSelector::mouseUp(AM_ViewControl& sender, vec2) {
 void AM_View_ModuleSelector::showPresetMenu(const ModuleInfo& module, vec2 point,
                                             unsigned modifiers) {
     ModulePresetList* list = ModulePresetList::find(viewMan(), module.longName);
-    if (!list || list->getDisplayedItems().empty())
+    if (!list || list->shown().getDisplayedItems().empty())
         return;
     AM_Menu::Menu menu;
-    for (const PresetListItem& preset : list->getDisplayedItems()) {
+    for (const PresetListItem& preset : list->shown().getDisplayedItems()) {
         menu.addAction(preset.key(), [this, list, &module, file = preset.getPath()] {
             loadModulePreset(*list, file);
             choose(static_cast<int>(module.moduleID));
@@ -286,7 +288,7 @@ void AM_View_ModuleSelector::showPresetMenu(const ModuleInfo& module, vec2 point
 
 void loadModulePreset(ModulePresetList& list, const std::filesystem::path& file) {
     auto undo = std::make_unique<AM_ViewControl_StateUndo>(list.getViewMan());
-    if (list.loadPresetFile(file))
+    if (list.loading().loadPresetFile(file))
         list.getViewMan().addUndoObject(std::move(undo));
 }
 

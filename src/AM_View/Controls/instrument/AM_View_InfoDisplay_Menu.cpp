@@ -5,6 +5,9 @@
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetLoading.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
@@ -61,7 +64,7 @@ void addFolderEntries(AM_Menu::Menu& menu, PresetFolder& folder) {
     for (const PresetListItem& item : folder.getPresets())
         menu.addAction(item.key(), AM_Menu::verbatim,
                        [&list = folder.getPresetList(), file = item.getPath()] {
-                           list.loadDroppedPreset(file);
+                           list.loading().loadDroppedPreset(file);
                        });
 }
 
@@ -111,16 +114,16 @@ void AM_View_InfoDisplay::addPresetEntries(AM_Menu::Menu& menu) const {
     ModulePresetList* list = ModulePresetList::find(viewMan());
     if (!list)
         return;
-    list->awaitRows();
+    list->shown().awaitRows();
     // A new instance shows the top of the factory library, whose sounds lie in sub-folders.
-    if (PresetFolder* library = list->findDomainFolder(AM_Presets::localRootName);
-        library && list->getDisplayedItems().empty())
+    if (PresetFolder* library = list->tree().findDomainFolder(AM_Presets::localRootName);
+        library && list->shown().getDisplayedItems().empty())
         return addFolderEntries(menu, *library);
-    const PresetListItem* current = list->findCurrentPresetInList().item;
-    for (const PresetListItem& item : list->getDisplayedItems()) {
+    const PresetListItem* current = list->shown().findCurrentPresetInList().item;
+    for (const PresetListItem& item : list->shown().getDisplayedItems()) {
         const auto load = [list, file = item.getPath()] {
-            if (const PresetListItem* chosen = list->findDisplayedItem(file))
-                list->loadPreset(*chosen);
+            if (const PresetListItem* chosen = list->shown().findDisplayedItem(file))
+                list->loading().loadPreset(*chosen);
         };
         menu.addAction(item.key(), AM_Menu::verbatim, load).setChecked(&item == current);
     }

@@ -7,7 +7,13 @@
 #include "AM_View/dialogs/AM_MessageBox.h"
 #include "AudioModulesFrame/formats/AM_PresetMeta.h"
 #include "presets/folders/PresetDrop.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetLoading.h"
+#include "presets/lists/PresetTransfers.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
@@ -23,7 +29,7 @@ std::string makeInitText(std::string_view author) {
 
 ModulePresetList* findReadyList(AM_ViewMan& viewMan) {
     ModulePresetList* list = ModulePresetList::find(viewMan);
-    return list && list->isDatabaseReady() ? list : nullptr;
+    return list && list->library().isDatabaseReady() ? list : nullptr;
 }
 
 std::optional<AM_Clipboard::Clipboard::Match> findOnlyPreset(AM_DragDrop::Session& session,
@@ -40,7 +46,7 @@ const std::filesystem::path* fileOfMatch(const AM_Clipboard::Clipboard::Match& m
 }
 
 PresetFileFolder* findShownFileFolder(const ModulePresetList& list) {
-    PresetFolder* folder = list.getDisplayedFolder();
+    PresetFolder* folder = list.shown().getDisplayedFolder();
     return folder ? folder->asFileFolder() : nullptr;
 }
 
@@ -81,16 +87,16 @@ bool AM_View_InfoDisplay::performDrop(AM_DragDrop::Session& session) {
     if (!file)
         return false;
     if (preset->item->checkCompatibility(list->getIdentity()) != AM_Clipboard::Error::none) {
-        list->reportDropProblems({*file});
+        list->transfers().reportDropProblems({*file});
         return false;
     }
     if (session.chosenOperation() != AM_DragDrop::Operation::copy)
-        return list->loadDroppedPreset(*file);
+        return list->loading().loadDroppedPreset(*file);
 
     PresetFileFolder* folder = findShownFileFolder(*list);
     const PresetFolder::Paths copies =
         folder ? folder->performDrop(session) : PresetFolder::Paths();
-    return !copies.empty() && list->loadDroppedPreset(copies.front());
+    return !copies.empty() && list->loading().loadDroppedPreset(copies.front());
 }
 
 // ---- The init state ----
@@ -118,8 +124,8 @@ void AM_View_InfoDisplay::initPluginState() {
     ModulePresetList* list = ModulePresetList::find(viewMan());
     storePresetPlace(list);
     if (list) {
-        list->setCurrentPresetName(initPresetName, initPresetExtension);
-        list->clearSelection(true);
+        list->current().setCurrentPresetName(initPresetName, initPresetExtension);
+        list->shown().clearSelection(true);
     }
     viewMan().commitUndoStep();
     engine.updateAllControls();
@@ -132,11 +138,11 @@ void AM_View_InfoDisplay::storePresetPlace(ModulePresetList* list) {
         if (const ParamInfo* parameter = findCoreParameter(name))
             viewInterface().setStringParameter(*parameter, text);
     };
-    PresetFolder* folder = list ? list->getDisplayedFolder() : nullptr;
+    PresetFolder* folder = list ? list->shown().getDisplayedFolder() : nullptr;
     if (list && !folder)
-        folder = list->findDomainFolder("Local");
+        folder = list->tree().findDomainFolder("Local");
     store("PFile", std::string(initPresetName).append(initPresetExtension));
     store("PFold", folder ? folder->getDBPath().text() : "/");
     if (folder)
-        list->showFolder(*folder);
+        list->shown().showFolder(*folder);
 }

@@ -5,6 +5,7 @@
 #include "AM_View/Controls/browser/AM_View_PresetSelector.h"
 #include "AM_View/Controls/browser/TagChip.h"
 #include "presets/lists/ListTest.h"
+#include "presets/lists/ShownPresets.h"
 
 class BrowserTest : public ListTest {
 protected:
@@ -29,16 +30,16 @@ protected:
     AM_View_PresetManager& tree(std::string_view name = "_PresetManagerView") {
         return rig.control<AM_View_PresetManager>(name);
     }
-    Texts rows() { return keysOf(list().getDisplayedItems()); }
+    Texts rows() { return keysOf(list().shown().getDisplayedItems()); }
     Texts selected() {
         Texts names;
-        for (const Path& file : list().getSelection())
+        for (const Path& file : list().shown().getSelection())
             names.push_back(file.stem());
         return names;
     }
 
     vec2 row(std::string_view name, std::string_view view = "_PresetSelectorView") {
-        const auto& items = selector(view).getList()->getDisplayedItems();
+        const auto& items = selector(view).getList()->shown().getDisplayedItems();
         const auto found = std::ranges::find(items, name, &PresetListItem::key);
         if (found == items.end())
             throw std::runtime_error("no row is called " + std::string(name));

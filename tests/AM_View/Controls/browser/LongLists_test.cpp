@@ -2,6 +2,12 @@
 // does meanwhile, so it doesn't matter how quick that thread is.
 #include "AM_View/Controls/browser/BrowserTest.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryFiles.h"
+#include "presets/lists/PresetLoading.h"
+#include "presets/lists/PresetSaving.h"
+#include "presets/lists/PresetTagging.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace LongLists_test {
 
@@ -18,10 +24,12 @@ protected:
         return path("User/Many/Sound " + std::to_string(number) + ".qpf");
     }
     void tickUntilListed() {
-        ASSERT_TRUE(list().isListing());
-        ASSERT_TRUE(rig.waitUntil([&] { return !list().isListing(); }));
+        ASSERT_TRUE(list().shown().isListing());
+        ASSERT_TRUE(rig.waitUntil([&] { return !list().shown().isListing(); }));
     }
-    PresetListItem::Data selectedRecord() { return list().getSelectedItems().at(0)->data(); }
+    PresetListItem::Data selectedRecord() {
+        return list().shown().getSelectedItems().at(0)->data();
+    }
     bool showsRow(std::string_view name) { return selector().getBounds().contains(row(name)); }
 };
 
@@ -36,14 +44,14 @@ TEST_F(LongLists, ComeWholeOnALaterTickUnlessAnotherFolderIsShownMeanwhile) {
 
     for (const char* place : {"Author/[no Author]", "User/Many", "Tags/[no Tags]", "Local/Bass"})
         show(place);
-    EXPECT_FALSE(list().isListing());
+    EXPECT_FALSE(list().shown().isListing());
     EXPECT_EQ(rows(), (Texts{"Deep", "Wire"}));
 
     rig.click("_SearchButton");
-    list().awaitRows();
+    list().shown().awaitRows();
     EXPECT_EQ(rows().size(), count + 4);
     searchFor("wire");
-    list().awaitRows();
+    list().shown().awaitRows();
     EXPECT_EQ(rows(), Texts{"Wire"});
 
     show("User/Many");
@@ -52,48 +60,48 @@ TEST_F(LongLists, ComeWholeOnALaterTickUnlessAnotherFolderIsShownMeanwhile) {
 
 TEST_F(LongLists, ARefreshKeepsRowsAndSelectionUntilTheNewOnesAreThere) {
     show("User/Many");
-    list().selectAll();
+    list().shown().selectAll();
     tickUntilListed();
     rig.wheel(selector(), -7);
-    list().addPathsToFavourite({many(1)}, AM_Presets::junkMark);
-    list().addPathsToFavourite({many(3)}, 2);
-    EXPECT_EQ(std::tuple(rows().size(), list().countSelected()), std::tuple(count, count));
-    list().deselectItem(*list().findDisplayedItem(many(2)), true);
+    list().tags().addPathsToFavourite({many(1)}, AM_Presets::junkMark);
+    list().tags().addPathsToFavourite({many(3)}, 2);
+    EXPECT_EQ(std::tuple(rows().size(), list().shown().countSelected()), std::tuple(count, count));
+    list().shown().deselectItem(*list().shown().findDisplayedItem(many(2)), true);
     tickUntilListed();
     EXPECT_EQ(rows().at(1), "Sound 3=2");
-    EXPECT_EQ(std::tuple(selected().front(), list().countSelected()),
+    EXPECT_EQ(std::tuple(selected().front(), list().shown().countSelected()),
               std::tuple("Sound 3", count - 2));
     EXPECT_EQ(selector().getFirstVisible(), 7);
 }
 
 TEST_F(LongLists, WhoeverNeedsTheRowsGetsTheNewOnes) {
     load("User/Many/Sound 1.qpf");
-    list().selectNextPreset();
-    EXPECT_EQ(list().getCurrentName(), "Sound 2");
-    list().addPathsToFavourite({many(3)}, AM_Presets::junkMark);
-    list().selectNextPreset();
-    EXPECT_EQ(list().getCurrentName(), "Sound 4");
+    list().loading().selectNextPreset();
+    EXPECT_EQ(list().current().getCurrentName(), "Sound 2");
+    list().tags().addPathsToFavourite({many(3)}, AM_Presets::junkMark);
+    list().loading().selectNextPreset();
+    EXPECT_EQ(list().current().getCurrentName(), "Sound 4");
     load("User/Mine.qpf");
-    list().selectNextPreset();
-    EXPECT_EQ(list().getCurrentName(), "Sound 1");
+    list().loading().selectNextPreset();
+    EXPECT_EQ(list().current().getCurrentName(), "Sound 1");
 
     const vec2 seen = row("Sound 6");
-    list().addPathsToFavourite({many(5)}, AM_Presets::junkMark);
+    list().tags().addPathsToFavourite({many(5)}, AM_Presets::junkMark);
     rig.press(seen);  // a click would tick first
     rig.release();
-    EXPECT_EQ(list().getCurrentName(), "Sound 6");
+    EXPECT_EQ(list().current().getCurrentName(), "Sound 6");
 
-    ASSERT_TRUE(list().renamePreset(selectedRecord(), "Zenith"));
+    ASSERT_TRUE(list().files().renamePreset(selectedRecord(), "Zenith"));
     tickUntilListed();
     EXPECT_EQ(selected(), Texts{"Zenith"});
     EXPECT_TRUE(showsRow("Zenith"));
 
     // At once, so that it can't replace a later sound.
-    list().duplicatePreset({selectedRecord()});
-    EXPECT_EQ(std::tuple(list().getCurrentName(), selected()),
+    list().files().duplicatePreset({selectedRecord()});
+    EXPECT_EQ(std::tuple(list().current().getCurrentName(), selected()),
               std::tuple("Zenith 2", Texts{"Zenith 2"}));
 
-    ASSERT_TRUE(list().savePatch("Apex", {}));
+    ASSERT_TRUE(list().saving().savePatch("Apex", {}));
     tickUntilListed();
     EXPECT_EQ(selected(), Texts{"Apex"});
     EXPECT_TRUE(showsRow("Apex"));
@@ -101,12 +109,12 @@ TEST_F(LongLists, WhoeverNeedsTheRowsGetsTheNewOnes) {
 
 TEST_F(LongLists, WhatWaitedForOneFolderLeavesTheNextAlone) {
     show("User/Many");
-    list().selectAll();
+    list().shown().selectAll();
     show("Local/Bass");
     EXPECT_EQ(selected(), Texts{});
 
     show("User/Many");
-    ASSERT_TRUE(list().savePatch("Apex", {}));
+    ASSERT_TRUE(list().saving().savePatch("Apex", {}));
     show("Local/Bass");
     EXPECT_EQ(shown(), "/Local/Bass");
 }
@@ -114,7 +122,7 @@ TEST_F(LongLists, WhatWaitedForOneFolderLeavesTheNextAlone) {
 TEST_F(LongLists, ComeAlsoWhenTheDatabaseFileHasBeenDeleted) {
     ASSERT_GT(remove_all(rig.dataFolder() / "PresetDatabase"), 0u);
     show("User/Many");
-    list().awaitRows();
+    list().shown().awaitRows();
     EXPECT_EQ(rows().size(), count);
 }
 
@@ -126,7 +134,7 @@ TEST_F(LongLists, AProjectFindsItsPresetAmongThem) {
     rig.close();
     rig.player().engine.setStateInfo(project, LoadMode::fullState);
     open();
-    list().awaitRows();
+    list().shown().awaitRows();
     EXPECT_EQ(std::tuple(shown(), selected()), std::tuple("/Author/[no Author]", Texts{"Sound 9"}));
 }
 

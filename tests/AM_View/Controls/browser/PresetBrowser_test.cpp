@@ -1,6 +1,8 @@
 // The frame with its folder tree, its search and its tag filter.
 #include "AM_View/Controls/browser/BrowserTest.h"
 #include "AM_View/Controls/captions/AM_View_TextInput.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace PresetBrowser_test {
 
@@ -190,10 +192,10 @@ TEST(ShippedBrowser, EveryEditionOpensOnItsFactorySounds) {
         EditorRig rig(EditorRig::shippedSkin, {.edition = edition, .factoryPresets = true});
         const ModulePresetList& list = *ModulePresetList::find(rig.viewMan());
         rig.click("Browse presets");
-        ASSERT_TRUE(rig.waitUntil([&] { return !list.getDisplayedItems().empty(); }));
+        ASSERT_TRUE(rig.waitUntil([&] { return !list.shown().getDisplayedItems().empty(); }));
         rig.click(
             rig.control<AM_View_PresetSelector>("_PresetSelectorView").getItemRect(0).centre());
-        EXPECT_EQ(list.getCurrentName(), list.getDisplayedItems().front().key());
+        EXPECT_EQ(list.current().getCurrentName(), list.shown().getDisplayedItems().front().key());
         EXPECT_NE(rig.getText("PCore:MetaD"), "");
     }
 }

@@ -1,6 +1,8 @@
 // The saver of the whole sound, and those of modules.
 #include "AM_View/Controls/browser/AM_View_PresetSaver.h"
 #include "AM_View/Controls/browser/BrowserTest.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/PresetSaving.h"
 
 namespace PresetSaver_test {
 
@@ -34,7 +36,7 @@ TEST_F(Saver, AFailedSaveKeepsTheTextsOfBefore) {
     rig.click("Save");
     EXPECT_EQ(boxes().size(), 1u);
     EXPECT_EQ(rig.getText("PCore:MetaA"), "Ann");
-    EXPECT_EQ(list().getCurrentName(), "Deep");
+    EXPECT_EQ(list().current().getCurrentName(), "Deep");
 }
 
 TEST_F(Saver, OffersTheFormatsThatTheHostCanUse) {
@@ -135,9 +137,9 @@ TEST_F(Saver, FactoryPresetsAreSparedAgainOnceTheTagPaneIsClosed) {
     browse();
     show("Local/Bass");
     choose("Save", "Tag this Patch");
-    EXPECT_EQ(list().getSaveFolder(), &folder("Local/Bass"));
+    EXPECT_EQ(list().saving().getSaveFolder(), &folder("Local/Bass"));
     choose("Save", "Close Tags");
-    EXPECT_EQ(list().getSaveFolder(), &folder("User"));
+    EXPECT_EQ(list().saving().getSaveFolder(), &folder("User"));
 }
 
 }  // namespace PresetSaver_test

@@ -1,5 +1,6 @@
 // The list of presets: loading, selecting, scrolling, its menu and its drags.
 #include "AM_View/Controls/browser/BrowserTest.h"
+#include "presets/lists/CurrentPreset.h"
 #include "support/TestFolder.h"
 
 namespace PresetSelector_test {
@@ -33,7 +34,7 @@ TEST_F(Selector, ModifiersBuildTheSelection) {
     rig.click(row("Sound 6"), AM_Modifier::alt);
     rig.click(row("Sound 3"));
     EXPECT_THAT(selected(), ElementsAre("Sound 4", "Sound 3", "Sound 2", "Sound 6"));
-    EXPECT_EQ(list().getCurrentName(), "Sound 4");
+    EXPECT_EQ(list().current().getCurrentName(), "Sound 4");
     EXPECT_EQ(textOf("Name"), "[Multiple Selection]");
     rig.click(row("Sound 3"), AM_Modifier::shift);
     EXPECT_THAT(selected(), ElementsAre("Sound 4", "Sound 3"));
@@ -58,7 +59,7 @@ TEST_F(Selector, ScrollsByWheelThumbAndKeysButNotByMarks) {
     EXPECT_THAT(rows(), Contains("Sound 200=2"));
     EXPECT_EQ(selector().getFirstVisible(), 82);
     rig.key(AM_Key::right);
-    EXPECT_EQ(list().getCurrentName(), "Sound 101");
+    EXPECT_EQ(list().current().getCurrentName(), "Sound 101");
     EXPECT_EQ(selector().getFirstVisible(), 0);
     EXPECT_TRUE(rig.isPictureCurrent());
 }
@@ -171,10 +172,10 @@ TEST_F(SidewaysSelector, ScrollsByColumns) {
     rig.wheel(selector(), 10);
     EXPECT_EQ(selector().getFirstVisible(), 3);
     rig.click({300, 20});
-    EXPECT_EQ(list().getCurrentName(), "Sound 22");
+    EXPECT_EQ(list().current().getCurrentName(), "Sound 22");
     rig.key(AM_Key::left);
     rig.key(AM_Key::left);
-    EXPECT_EQ(list().getCurrentName(), "Sound 12");
+    EXPECT_EQ(list().current().getCurrentName(), "Sound 12");
     EXPECT_EQ(selector().getFirstVisible(), 2);
 
     selector().setProperty("Columns", 0, "12");

@@ -3,6 +3,8 @@
 #include "AM_View/Controls/grid/AM_View_Grid.h"
 #include "Platform/AM_Input.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetSaving.h"
+#include "presets/lists/ShownPresets.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/PlainPicture.h"
 #include "support/editor/Settling.h"
@@ -218,8 +220,8 @@ protected:
             auto& list = dynamic_cast<ModulePresetList&>(*rig.viewInterface().createPresetList(
                 rig.viewInterface().findModuleIndex("VorA")->longName, "VorA",
                 PresetListKind::module, 32));
-            list.saveModulePreset("Boost");
-            file = list.getDisplayedItems().at(0).getPath();
+            list.saving().saveModulePreset("Boost");
+            file = list.shown().getDisplayedItems().at(0).getPath();
         });
         rig.set("VorA:MidG", 0);
         return file;

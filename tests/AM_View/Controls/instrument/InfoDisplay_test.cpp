@@ -1,7 +1,10 @@
 // The info display: what it shows when, its menus, drops and the init state.
 #include "AM_View/Controls/instrument/AM_View_InfoDisplay.h"
 #include "AM_View/core/AM_DisplayInfo.h"
+#include "presets/lists/CurrentPreset.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 #include "support/TestFolder.h"
 #include "support/editor/PlainPicture.h"
 #include "support/editor/Settling.h"
@@ -167,7 +170,7 @@ TEST(InfoDisplay, InitIsOneUndoStepAndKeepsTheAuthorsName) {
     rig.run([&] { rig.viewMan().setAuthor("O'Neil"); });
     rig.set("Filter:Cutoff", 33);
     const std::string before = stateOf(rig);
-    const std::string name = list.getCurrentName();
+    const std::string name = list.current().getCurrentName();
 
     rig.user().choose("init");
     rig.click("Info");
@@ -175,12 +178,12 @@ TEST(InfoDisplay, InitIsOneUndoStepAndKeepsTheAuthorsName) {
     EXPECT_NE(rig.get("Filter:Cutoff"), 33);
     EXPECT_EQ(rig.getText("PCore:MetaA"), "O'Neil");
     EXPECT_EQ(rig.getText("PCore:PFile"), "initialize.qpf");
-    EXPECT_EQ(list.getCurrentName(), "initialize");
+    EXPECT_EQ(list.current().getCurrentName(), "initialize");
 
     rig.run([&] { rig.viewMan().undo(); });
     rig.render();
     EXPECT_EQ(stateOf(rig), before);
-    EXPECT_EQ(list.getCurrentName(), name);
+    EXPECT_EQ(list.current().getCurrentName(), name);
 }
 
 TEST(InfoDisplay, TheConfirmingActionAsksFirst) {
@@ -222,7 +225,7 @@ TEST(InfoDisplay, LoadsPresetsFromItsMenuAndFromDrops) {
     EditorRig rig(display(), {.files = {{"Presets/Vantor-1/Dark.qpf", preset("Vantor-1", 20)},
                                         {"Presets/Vantor-1/Open.qpf", preset("Vantor-1", 90)}}});
     ModulePresetList& list = readyList(rig);
-    rig.run([&] { list.showFolder(*list.findDomainFolder("Local")); });
+    rig.run([&] { list.shown().showFolder(*list.tree().findDomainFolder("Local")); });
     rig.user().choose("Open");
     rig.click("Info");
     EXPECT_EQ(rig.get("Filter:Cutoff"), 90);
@@ -238,12 +241,12 @@ TEST(InfoDisplay, LoadsPresetsFromItsMenuAndFromDrops) {
     EXPECT_EQ(rig.get("Filter:Cutoff"), 90);
     rig.dropFiles("Info", {own});
     EXPECT_EQ(rig.get("Filter:Cutoff"), 55);
-    EXPECT_EQ(list.getCurrentName(), "Own");
+    EXPECT_EQ(list.current().getCurrentName(), "Own");
 
     const auto copy = rig.dataFolder() / "Presets/Vantor-1/Own.qpf";
     EXPECT_FALSE(std::filesystem::exists(copy));
     rig.set("Filter:Cutoff", 0);
-    rig.run([&] { list.showFolder(*list.findDomainFolder("Local")); });
+    rig.run([&] { list.shown().showFolder(*list.tree().findDomainFolder("Local")); });
     rig.display().modifiers = AM_Modifier::control;
     rig.dropFiles("Info", {own});
     EXPECT_EQ(rig.get("Filter:Cutoff"), 55);
@@ -260,7 +263,7 @@ TEST(InfoDisplay, ANewInstanceOffersTheFactorySoundsByFolder) {
     rig.click("Info");
     EXPECT_THAT(rig.user().menuLines(), IsSupersetOf({"Basses/Deep", "Pads/Soft/Air", "init"}));
     EXPECT_THAT(rig.user().menuLines(), testing::Each(testing::Not(testing::HasSubstr("Empty"))));
-    EXPECT_EQ(list.getCurrentName(), "Air");
+    EXPECT_EQ(list.current().getCurrentName(), "Air");
     rig.click("Info");
     EXPECT_THAT(rig.user().menuLines(), ElementsAre("Air [x]", "-", "init"));
 }

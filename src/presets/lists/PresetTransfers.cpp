@@ -1,11 +1,16 @@
 // Presets and folders to and from the clipboard or a drag, with the questions that this brings.
+#include "presets/lists/PresetTransfers.h"
+
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_STD/AM_TraceFormat.h"
 #include "AM_View/transfer/AM_Materialization.h"
 #include "presets/folders/PresetDrop.h"
-#include "presets/lists/ModulePresetList.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetNotices.h"
 #include "presets/lists/PresetTransferPlan.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 #include <deque>
 #include <set>
@@ -127,15 +132,15 @@ std::optional<PresetTransferPlan::Choice> askAboutConflicts(
 
 }  // namespace
 
-ModulePresetList::PasteInfo ModulePresetList::canPasteFromClipboard(
+PresetTransfers::PasteInfo PresetTransfers::canPasteFromClipboard(
     PresetFolder& target, AM_Clipboard::Clipboard& clipboard) const {
     const PresetFileFolder* folder = target.asFileFolder();
     PasteInfo info;
-    if (!folder || !canWrite())
+    if (!folder || !list_.library().canWrite())
         return info;
-    const AM_Clipboard::ListIdentity identity = getIdentity();
+    const AM_Clipboard::ListIdentity identity = list_.getIdentity();
     std::size_t movable = 0;
-    for (const auto& [item, representation] : clipboard.findAll(transferQuery(*this, true))) {
+    for (const auto& [item, representation] : clipboard.findAll(transferQuery(list_, true))) {
         if (hasIdentification(*item) &&
             item->checkCompatibility(identity) != AM_Clipboard::Error::none)
             break;
@@ -162,24 +167,24 @@ ModulePresetList::PasteInfo ModulePresetList::canPasteFromClipboard(
     return info;
 }
 
-ModulePresetList::Paths ModulePresetList::copyFromClipboard(PresetFolder& target,
-                                                            AM_Clipboard::Clipboard& clipboard) {
+PresetTransfers::Paths PresetTransfers::copyFromClipboard(PresetFolder& target,
+                                                          AM_Clipboard::Clipboard& clipboard) {
     return transfer(target, clipboard, false);
 }
 
-ModulePresetList::Paths ModulePresetList::moveFromClipboard(PresetFolder& target,
-                                                            AM_Clipboard::Clipboard& clipboard) {
+PresetTransfers::Paths PresetTransfers::moveFromClipboard(PresetFolder& target,
+                                                          AM_Clipboard::Clipboard& clipboard) {
     return transfer(target, clipboard, true);
 }
 
-ModulePresetList::Paths ModulePresetList::transfer(PresetFolder& target,
-                                                   AM_Clipboard::Clipboard& clipboard, bool moves) {
-    if (!target.asFileFolder() || !canWrite())
+PresetTransfers::Paths PresetTransfers::transfer(PresetFolder& target,
+                                                 AM_Clipboard::Clipboard& clipboard, bool moves) {
+    if (!target.asFileFolder() || !list_.library().canWrite())
         return {};
-    PresetTransferPlan plan(*this, target.asFileFolder()->getPath());
-    TransferSources sources(*this, plan);
+    PresetTransferPlan plan(list_, target.asFileFolder()->getPath());
+    TransferSources sources(list_, plan);
     // The drag may be over, and its content gone, when the user has answered.
-    const auto matches = clipboard.findAll(transferQuery(*this, !moves));
+    const auto matches = clipboard.findAll(transferQuery(list_, !moves));
     const bool leavesItems = matches.size() < clipboard.items().size();
     for (const auto& match : matches)
         sources.add(match, moves);
@@ -188,7 +193,8 @@ ModulePresetList::Paths ModulePresetList::transfer(PresetFolder& target,
     if (!choice)
         return {};
     moves ? plan.movePlan(*choice) : plan.copyPlan(*choice);
-    plan.hasFolders() ? notifyDirectoriesChanged() : notifyChanged();
+    plan.hasFolders() ? list_.notices().notifyDirectoriesChanged()
+                      : list_.notices().notifyChanged();
 
     const TransferTexts& texts = moves ? moveTexts : copyTexts;
     const Paths results = plan.getResults();
@@ -199,27 +205,29 @@ ModulePresetList::Paths ModulePresetList::transfer(PresetFolder& target,
                                           {"count", std::to_string(failed.size())}}));
     if (const std::string_view misfits = sources.describeMisfits(); !misfits.empty())
         prompts_.tell(leavesItems ? texts.titleForSome : texts.title, prompts_.text(misfits));
-    if (PresetFolder* moved = moves && !results.empty() ? findFileFolder(results.back()) : nullptr)
-        showFolder(*moved);
+    if (PresetFolder* moved =
+            moves && !results.empty() ? list_.tree().findFileFolder(results.back()) : nullptr)
+        list_.shown().showFolder(*moved);
     return results;
 }
 
-void ModulePresetList::copyToClipboard(const Paths& files,
-                                       AM_Clipboard::Clipboard& clipboard) const {
-    const AM_Clipboard::ListIdentity identity = getIdentity();
+void PresetTransfers::copyToClipboard(const Paths& files,
+                                      AM_Clipboard::Clipboard& clipboard) const {
+    const AM_Clipboard::ListIdentity identity = list_.getIdentity();
     for (const Path& file : files) {
         const std::optional<Type> format =
-            isMainList() ? AM_Clipboard::detectFileType(file, Type::patch) : std::nullopt;
+            list_.isMainList() ? AM_Clipboard::detectFileType(file, Type::patch) : std::nullopt;
         clipboard.addItem(AM_Clipboard::Item::fromPath(file, format.value_or(identity.itemType)))
             .addCompatibilityInfo(identity);
     }
 }
 
-void ModulePresetList::reportDropProblems(const Paths& files) const {
+void PresetTransfers::reportDropProblems(const Paths& files) const {
     using enum AM_Parser::Compatibility;
     for (const Path& file : files) {
         const auto code =
-            AM_Parser::scanFileType(file, getProductNames().subProduct, getTypeName()).code;
+            AM_Parser::scanFileType(file, list_.getProductNames().subProduct, list_.getTypeName())
+                .code;
         if (code == Compatible || code == OtherKind)
             continue;
         return prompts_.tell(

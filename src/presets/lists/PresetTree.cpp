@@ -1,12 +1,21 @@
 // The folder tree: lookups, rebuilding, the rows of its view, their counts, and its display root.
+#include "presets/lists/PresetTree.h"
+
 #include "AM_STD/AM_TraceFormat.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewNames.h"
 #include "presets/folders/PresetSearchFolders.h"
-#include "presets/lists/ModulePresetList.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/PresetNotices.h"
+#include "presets/lists/ShownPresets.h"
+
+#include <charconv>
 
 namespace {
 
 void addVisibleBranch(const PresetFolder& folder, std::uint32_t indent, bool withCollapsed,
-                      std::vector<ModulePresetList::VisibleFolder>& rows) {
+                      std::vector<PresetTree::VisibleFolder>& rows) {
     if (!folder.isExpanded() && !withCollapsed)
         return;
     for (const auto& child : folder.getSubFolders()) {
@@ -26,7 +35,12 @@ Folder* folderOfKey(const std::unordered_map<std::string, Folder*>& folders,
 
 }  // namespace
 
-const ModulePresetList::TreeViews& ModulePresetList::indexTree() const {
+PresetTree::PresetTree(ModulePresetList& list)
+    : PresetListPart(list),
+      root_(std::make_unique<PresetVirtualFolder>(list, DbPath::root().text(),
+                                                  PresetFolder::Look())) {}
+
+const PresetTree::TreeViews& PresetTree::indexTree() const {
     if (treeViews_.byPath.empty())
         root_->forEachFolder([&](PresetFolder& folder) {
             treeViews_.byPath.emplace(folder.getDBPath().text(), &folder);
@@ -36,29 +50,29 @@ const ModulePresetList::TreeViews& ModulePresetList::indexTree() const {
     return treeViews_;
 }
 
-void ModulePresetList::retire(std::unique_ptr<PresetFolder> folder) {
+void PresetTree::retire(std::unique_ptr<PresetFolder> folder) {
     retired_.push_back(std::move(folder));
     forgetTreeViews();
 }
 
-PresetFolder* ModulePresetList::findFolder(const DbPath& path) const {
+PresetFolder* PresetTree::findFolder(const DbPath& path) const {
     return folderOfKey(indexTree().byPath, path.text());
 }
 
-PresetFileFolder* ModulePresetList::findFileFolder(const DbPath& path) const {
+PresetFileFolder* PresetTree::findFileFolder(const DbPath& path) const {
     PresetFolder* folder = findFolder(path);
     return folder ? folder->asFileFolder() : nullptr;
 }
 
-PresetFileFolder* ModulePresetList::findFileFolder(const Path& directory) const {
+PresetFileFolder* PresetTree::findFileFolder(const Path& directory) const {
     return folderOfKey(indexTree().byDirectory, AM_Presets::plainAbsolutePath(directory).native());
 }
 
-PresetFileFolder* ModulePresetList::findDomainFolder(std::string_view name) const {
+PresetFileFolder* PresetTree::findDomainFolder(std::string_view name) const {
     return findFileFolder(DbPath(name));
 }
 
-std::vector<PresetFileFolder*> ModulePresetList::getDomainFolders() const {
+std::vector<PresetFileFolder*> PresetTree::getDomainFolders() const {
     std::vector<PresetFileFolder*> folders;
     for (const auto& folder : root_->getSubFolders())
         if (PresetFileFolder* fileFolder = folder->asFileFolder())
@@ -66,8 +80,8 @@ std::vector<PresetFileFolder*> ModulePresetList::getDomainFolders() const {
     return folders;
 }
 
-PresetSearchItemFolder* ModulePresetList::findSearchFolder(const AM_Presets::SearchItem& search) {
-    catchUp();
+PresetSearchItemFolder* PresetTree::findSearchFolder(const AM_Presets::SearchItem& search) {
+    list_.notices().catchUp();
     const auto findBy = [&](const auto& matches) {
         return static_cast<PresetSearchItemFolder*>(root_->findSubFolder([&](PresetFolder& folder) {
             const auto* searchFolder = dynamic_cast<PresetSearchItemFolder*>(&folder);
@@ -82,12 +96,12 @@ PresetSearchItemFolder* ModulePresetList::findSearchFolder(const AM_Presets::Sea
     });
 }
 
-void ModulePresetList::rebuildFolderTree() {
-    const auto tree = database_ ? database_->folderTree() : nullptr;
+void PresetTree::rebuildFolderTree() {
+    const auto tree = database() ? database()->folderTree() : nullptr;
     for (PresetFileFolder* folder : getDomainFolders()) {
         if (std::error_code ignored; !folder->exists())
             create_directories(folder->getPath(), ignored);
-        if (!database_)
+        if (!database())
             folder->rebuildSubFolders();
         else if (const auto* node =
                      tree ? findFolderNodeByPath(*tree, folder->getNameRef()) : nullptr)
@@ -95,15 +109,21 @@ void ModulePresetList::rebuildFolderTree() {
     }
 }
 
-void ModulePresetList::finishTreeSetup() {
+void PresetTree::finishTreeSetup() {
     const int level = getFolderExpansionLevel();
     root_->forEachFolder([&](PresetFolder& folder) {
         folder.setExpanded(folder.isRoot() || static_cast<int>(folder.getDepth()) <= level);
     });
 }
 
-const std::vector<ModulePresetList::VisibleFolder>& ModulePresetList::getVisibleFolders(
-    bool withCollapsed) {
+void PresetTree::setUpOnce() {
+    if (!std::exchange(isTreeSetUp_, true))
+        finishTreeSetup();
+    if (!getDisplayRootFolder())
+        changeDisplayRoot(*root_);
+}
+
+const std::vector<PresetTree::VisibleFolder>& PresetTree::getVisibleFolders(bool withCollapsed) {
     PresetFolder* top = getDisplayRootFolder();
     if (top)
         top->setExpanded(true);
@@ -124,16 +144,17 @@ const std::vector<ModulePresetList::VisibleFolder>& ModulePresetList::getVisible
     return *rows;
 }
 
-bool ModulePresetList::updateItemsIncrementally(bool withCollapsed) {
+bool PresetTree::updateItemsIncrementally(bool withCollapsed) {
     bool hasNewCounts = false;
     for (const BackgroundCounts::Count& count : counts_.take()) {
         auto* folder = dynamic_cast<PresetFolderWithCountInName*>(findFolder(count.folder));
-        if (folder && countedRevision_ == revision_ && folder->getQuery() == count.query) {
+        if (folder && countedRevision_ == list_.notices().getRevision() &&
+            folder->getQuery() == count.query) {
             folder->refreshCount(count.result);
             hasNewCounts = true;
         }
     }
-    const Database* database = getDatabase(Access::write);
+    const Database* database = list_.library().getDatabase(Access::write);
     if (!database || counts_.isBusy())
         return hasNewCounts;
 
@@ -145,44 +166,48 @@ bool ModulePresetList::updateItemsIncrementally(bool withCollapsed) {
         if (folder && folder->isCountStale())
             wanted.push_back({folder->getDBPath(), folder->getQuery()});
     }
-    countedRevision_ = revision_;
+    countedRevision_ = list_.notices().getRevision();
     if (!wanted.empty())
         counts_.start(*database, std::move(wanted));
     return hasNewCounts;
 }
 
-void ModulePresetList::changeDisplayRoot(PresetFolder& folder) {
+void PresetTree::changeDisplayRoot(PresetFolder& folder) {
     if (!folder.canBeDisplayRoot() || folder.getDBPath() == displayRootPath_)
         return;
     displayRootPath_ = folder.getDBPath();
     AM_STD::traceFormat("setDisplayRootFolder('{}')", displayRootPath_.text());
     forgetTreeViews();
     folder.setExpanded(true);
-    notices_.values = true;
+    list_.notices().onFolderTreeChanged(database(), false);
 }
 
-void ModulePresetList::setDisplayRootFolder(PresetFolder& folder) {
+void PresetTree::setDisplayRootFolder(PresetFolder& folder) {
     changeDisplayRoot(folder);
     storeDisplayFolderInPatch();
-    catchUp();
+    list_.notices().catchUp();
 }
 
-void ModulePresetList::storeDisplayFolderInPatch() {
-    if (isMainList())
+void PresetTree::storeDisplayFolderInPatch() {
+    if (list_.isMainList())
         setCoreText("DFold", displayRootPath_.text());
 }
 
-void ModulePresetList::followMovedFolder(const DbPath& from, const DbPath& to) {
-    const auto follow = [&](DbPath& path) {
-        const bool hasMoved = path.isWithin(from);
-        if (hasMoved)
-            path = to.join(path.below(from));
-        return hasMoved;
-    };
-    follow(displayedFolderPath_);
-    follow(current_.folder);
-    if (follow(displayRootPath_))
+void PresetTree::followMovedFolder(const DbPath& from, const DbPath& to) {
+    list_.shown().followMovedFolder(from, to);
+    list_.current().followMovedFolder(from, to);
+    if (displayRootPath_.followMove(from, to))
         storeDisplayFolderInPatch();
-    if (DbPath stored(getCoreText("PFold")); isMainList() && follow(stored))
-        setCoreText("PFold", stored.text());
+}
+
+int PresetTree::getFolderExpansionLevel() const {
+    constexpr int allLevels = 999;
+    const PreferenceDescriptor& preference = AM_Presets::Preferences::folderExpansionLevel;
+    const char* stored = viewMan_.getPreference(preference.section, preference.key, preference.id);
+    const std::string_view text = stored ? stored : preference.defaultValue;
+    int level = AM_ViewNames::positionOf(preference.choices, text);
+    if (const char* end = text.data() + text.size();
+        level < 0 && std::from_chars(text.data(), end, level).ptr != end)
+        return -1;
+    return level < std::ssize(preference.choices) - 1 ? level : allLevels;
 }

@@ -1,4 +1,6 @@
 // Loads presets and tunings, steps through them, and goes back to the restore point.
+#include "presets/lists/PresetLoading.h"
+
 #include "AM_Files/AM_FileView.h"
 #include "AM_STD/AM_TraceFormat.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
@@ -8,9 +10,12 @@
 #include "AudioModulesFrame/formats/AM_TuningFile.h"
 #include "Projects/Vantor/common/ProductRecords.h"
 #include "presets/folders/PresetSearchFolders.h"
-#include "presets/lists/ModulePresetList.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetStateReader.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
@@ -41,49 +46,35 @@ std::vector<PresetFolder*> foldersToStepThrough(const PresetFolder& root, Preset
 
 }  // namespace
 
-bool ModulePresetList::checkFileExists(const Path& item, bool report) {
-    PresetFiles::restoreLoneBackup(item);
-    if (std::error_code ignored; exists(item, ignored))
-        return true;
-    if (PresetFiles::isPresent(item))
-        return false;  // a link to a disk that is away
-    if (report)
-        prompts_.tellError(
-            "Files/Folder Changed Error!",
-            prompts_.text("File at '{filename}' could not be found. Will refresh now.",
-                          {{"filename", item.native()}}));
-    treeOutOfDate_ = true;
-    return false;
-}
-
-bool ModulePresetList::loadPreset(const PresetListItem& item) {
+bool PresetLoading::loadPreset(const PresetListItem& item) {
     return loadAsCurrent(item.getPath(), Failures::told);
 }
 
-bool ModulePresetList::loadDroppedPreset(const Path& file) {
+bool PresetLoading::loadDroppedPreset(const Path& file) {
     return loadAsCurrent(file, Failures::told);
 }
 
-bool ModulePresetList::loadPresetFile(const Path& file) {
+bool PresetLoading::loadPresetFile(const Path& file) {
     return loadFile(file, Failures::told);
 }
 
-bool ModulePresetList::loadAsCurrent(const Path& file, Failures failures) {
-    awaitRows();  // what waits for them may load a preset too
+bool PresetLoading::loadAsCurrent(const Path& file, Failures failures) {
+    list_.shown().awaitRows();  // what waits for them may load a preset too
     return changeWithUndo(viewMan_, [&] {
         if (!loadFile(file, failures))
             return false;
-        const PresetFileFolder* folder = findFileFolder(file.parent_path());
-        showAsCurrent({file.stem(), file.extension(), folder ? folder->getDBPath() : DbPath()});
+        const PresetFileFolder* folder = list_.tree().findFileFolder(file.parent_path());
+        list_.current().showAsCurrent(
+            {file.stem(), file.extension(), folder ? folder->getDBPath() : DbPath()});
         viewInterface().sendCom("AudioMan", "PRESET_CHANGED_VIA_GUI");
         return true;
     });
 }
 
-bool ModulePresetList::loadFile(const Path& file, Failures failures) {
-    if (!checkFileExists(file, failures == Failures::told))
+bool PresetLoading::loadFile(const Path& file, Failures failures) {
+    if (!list_.library().checkFileExists(file, failures == Failures::told))
         return false;
-    if (getKind() == PresetListKind::tuning ? loadTuning(file) : loadState(file))
+    if (list_.getKind() == PresetListKind::tuning ? loadTuning(file) : loadState(file))
         return true;
     if (failures == Failures::told)
         prompts_.tellError("Loading preset failed!",
@@ -92,9 +83,9 @@ bool ModulePresetList::loadFile(const Path& file, Failures failures) {
     return false;
 }
 
-bool ModulePresetList::loadState(const Path& file) {
+bool PresetLoading::loadState(const Path& file) {
     const std::optional<std::string> state = readPresetState(file, viewInterface().getPluginId());
-    if (!state || !viewInterface().setModuleStateInfo(*state, getModuleName()))
+    if (!state || !viewInterface().setModuleStateInfo(*state, list_.getModuleName()))
         return false;
     const ParamInfo* outdated = viewInterface().findParameterByName("PCore", "outDtd");
     if (outdated && viewInterface().getParameterValue(static_cast<int>(outdated->ParamID)) != 0.0f)
@@ -107,7 +98,7 @@ bool ModulePresetList::loadState(const Path& file) {
     return true;
 }
 
-bool ModulePresetList::loadTuning(const Path& file) {
+bool PresetLoading::loadTuning(const Path& file) {
     constexpr float highestPitch = 150.0f;
     if (!tuningParameter_) {
         AM_STD::traceText("Error can't load tuning: Tune Parameter ID not set.");
@@ -124,58 +115,58 @@ bool ModulePresetList::loadTuning(const Path& file) {
     return true;
 }
 
-void ModulePresetList::selectNextPreset() {
+void PresetLoading::selectNextPreset() {
     step(true);
 }
 
-void ModulePresetList::selectPreviousPreset() {
+void PresetLoading::selectPreviousPreset() {
     step(false);
 }
 
-void ModulePresetList::step(bool forwards) {
-    if (!canRead())
+void PresetLoading::step(bool forwards) {
+    if (!list_.library().canRead())
         return;
-    awaitRows();
-    if (PresetFolder* home = findFolder(current_.folder); home && !findCurrentPresetInList().item)
-        showFolder(*home);
-    awaitRows();
-    const Row current = findCurrentPresetInList();
-    PresetFolder* start = current.item ? findFolder(displayedFolderPath_) : nullptr;
+    list_.shown().awaitRows();
+    if (PresetFolder* home = list_.tree().findFolder(list_.current().getCurrentPreset().folder);
+        home && !list_.shown().findCurrentPresetInList().item)
+        list_.shown().showFolder(*home);
+    list_.shown().awaitRows();
+    const ShownPresets::Row current = list_.shown().findCurrentPresetInList();
+    PresetFolder* start =
+        current.item ? list_.tree().findFolder(list_.shown().getDisplayedFolderPath()) : nullptr;
     if (start && loadFirstFrom(current.index + (forwards ? 1 : -1), forwards))
         return;
     if (dynamic_cast<PresetSearchItemFolder*>(start)) {
-        post(AM_Message_EndSearch, getTypeName());
-        post(AM_Message_FolderShown, getTypeName());
+        post(AM_Message_EndSearch, list_.getTypeName());
+        post(AM_Message_FolderShown, list_.getTypeName());
     }
-    for (PresetFolder* folder : foldersToStepThrough(*root_, start, forwards)) {
+    for (PresetFolder* folder : foldersToStepThrough(list_.tree().getRoot(), start, forwards)) {
         if (!folder->hasPresets())
             continue;
-        showFolder(*folder);
-        awaitRows();
-        if (displayedFolderPath_ == folder->getDBPath() &&
-            loadFirstFrom(forwards ? 0 : std::ssize(rows_.items()) - 1, forwards))
+        list_.shown().showFolder(*folder);
+        list_.shown().awaitRows();
+        if (list_.shown().getDisplayedFolderPath() == folder->getDBPath() &&
+            loadFirstFrom(forwards ? 0 : std::ssize(list_.shown().getDisplayedItems()) - 1,
+                          forwards))
             return;
     }
 }
 
-bool ModulePresetList::loadFirstFrom(std::int64_t index, bool forwards) {
-    for (; index >= 0 && index < std::ssize(rows_.items()); index += forwards ? 1 : -1)
-        if (loadAsCurrent(rows_.items()[static_cast<std::size_t>(index)].getPath(),
-                          Failures::quiet))
+bool PresetLoading::loadFirstFrom(std::int64_t index, bool forwards) {
+    for (; index >= 0 && index < std::ssize(list_.shown().getDisplayedItems());
+         index += forwards ? 1 : -1)
+        if (loadAsCurrent(
+                list_.shown().getDisplayedItems()[static_cast<std::size_t>(index)].getPath(),
+                Failures::quiet))
             return true;
     return false;
 }
 
-void ModulePresetList::updateCurrentPresetInfo() {
-    if (getKind() != PresetListKind::tuning)
-        restorePoint_ = {current_, viewInterface().getModuleStateInfo(getModuleName())};
-}
-
-void ModulePresetList::reloadCurrentPreset() {
-    if (restorePoint_)
+void PresetLoading::reloadCurrentPreset() {
+    if (const auto& restorePoint = list_.current().getRestorePoint())
         changeWithUndo(viewMan_, [&] {
-            viewInterface().setModuleStateInfo(restorePoint_->state, getModuleName());
-            showAsCurrent(restorePoint_->preset);
+            viewInterface().setModuleStateInfo(restorePoint->state, list_.getModuleName());
+            list_.current().showAsCurrent(restorePoint->preset);
             return true;
         });
 }

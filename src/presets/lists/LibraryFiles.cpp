@@ -1,9 +1,17 @@
 // Creates, renames, trashes and duplicates presets and folders: the disk first, then the database.
+#include "presets/lists/LibraryFiles.h"
+
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
-#include "presets/lists/ModulePresetList.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetLoading.h"
+#include "presets/lists/PresetNotices.h"
+#include "presets/lists/PresetSaving.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
@@ -18,8 +26,8 @@ std::error_code renameWithRows(const std::filesystem::path& from, const std::fil
 
 }  // namespace
 
-PresetFileFolder* ModulePresetList::createFolder(const PresetFileFolder& parent,
-                                                 std::string_view name) {
+PresetFileFolder* LibraryFiles::createFolder(const PresetFileFolder& parent,
+                                             std::string_view name) {
     constexpr std::string_view title = "Creating folder failed!";
     if (!prompts_.checkName(title, name))
         return nullptr;
@@ -35,14 +43,14 @@ PresetFileFolder* ModulePresetList::createFolder(const PresetFileFolder& parent,
                                                 {{"filename", parent.getNameRef()}}));
         return nullptr;
     }
-    notifyDirectoriesChanged();
-    PresetFileFolder* folder = findFileFolder(directory);
+    list_.notices().notifyDirectoriesChanged();
+    PresetFileFolder* folder = list_.tree().findFileFolder(directory);
     if (folder)
-        showFolder(*folder);
+        list_.shown().showFolder(*folder);
     return folder;
 }
 
-bool ModulePresetList::renamePreset(const PresetListItem::Data& preset, std::string_view newName) {
+bool LibraryFiles::renamePreset(const PresetListItem::Data& preset, std::string_view newName) {
     constexpr std::string_view title = "Renaming preset failed!";
     const auto refuse = [&](std::string_view key, PresetPrompts::Placeholders placeholders) {
         prompts_.tellError(title, prompts_.text(key, placeholders));
@@ -51,21 +59,22 @@ bool ModulePresetList::renamePreset(const PresetListItem::Data& preset, std::str
     const std::string name(AM_STD::trim(newName));
     const Path from = preset.getPath();
     const Path to = Path(preset.directory) / (name + preset.extension);
-    if (!canWrite() || !prompts_.checkName(title, newName) || !checkListedName(title, to))
+    if (!list_.library().canWrite() || !prompts_.checkName(title, newName) ||
+        !list_.saving().checkListedName(title, to))
         return false;
-    if (name.size() >= getMaxNameLength())
+    if (name.size() >= list_.getMaxNameLength())
         return refuse(
             "The name '{filename}' is too long. A maximum of {maxchars} characters are allowed.",
-            {{"filename", newName}, {"maxchars", std::to_string(getMaxNameLength() - 1)}});
-    if (!checkFileExists(from, true) || to == from)
+            {{"filename", newName}, {"maxchars", std::to_string(list_.getMaxNameLength() - 1)}});
+    if (!list_.library().checkFileExists(from, true) || to == from)
         return false;
     if (PresetFiles::isTakenByAnother(to, from))
         return refuse(
             "Can not rename preset from '{oldFilename}' to '{newFilename}'. Preset already exists.",
             {{"oldFilename", preset.name}, {"newFilename", name}});
 
-    const auto id = database_ ? database_->getPresetIDForPath(from) : std::nullopt;
-    const auto renameRow = [&] { return !id || database_->renamePreset(*id, name); };
+    const auto id = database() ? database()->getPresetIDForPath(from) : std::nullopt;
+    const auto renameRow = [&] { return !id || database()->renamePreset(*id, name); };
     if (const std::error_code error = renameWithRows(from, to, renameRow))
         return refuse(
             "Can not rename preset from '{oldFilename}' to '{newFilename}'. OS Error: "
@@ -74,21 +83,21 @@ bool ModulePresetList::renamePreset(const PresetListItem::Data& preset, std::str
              {"newFilename", name},
              {"osErrorMessage", error.message()}});
 
-    const PresetListItem* oldItem = findDisplayedItem(from);
-    const bool wasSelected = oldItem && isSelected(*oldItem);
-    followMovedPreset(from, to);
-    notifyFilesChanged();
+    const PresetListItem* oldItem = list_.shown().findDisplayedItem(from);
+    const bool wasSelected = oldItem && list_.shown().isSelected(*oldItem);
+    list_.current().followMovedPreset(from, to);
+    list_.notices().notifyFilesChanged();
     if (wasSelected)
-        whenListed([this, to] { selectFiles({to}); });
+        list_.shown().whenListed([this, to] { list_.shown().selectFiles({to}); });
     return true;
 }
 
-bool ModulePresetList::renameFolder(const PresetFileFolder& folder, std::string_view newName) {
+bool LibraryFiles::renameFolder(const PresetFileFolder& folder, std::string_view newName) {
     constexpr std::string_view title = "Renaming folder failed!";
     const std::string name(AM_STD::trim(newName));
     const Path to = folder.getPath().parent_path() / name;
-    if (!canWrite() || !prompts_.checkName(title, newName) ||
-        !checkFileExists(folder.getPath(), true) || to == folder.getPath())
+    if (!list_.library().canWrite() || !prompts_.checkName(title, newName) ||
+        !list_.library().checkFileExists(folder.getPath(), true) || to == folder.getPath())
         return false;
     if (PresetFiles::isTakenByAnother(to, folder.getPath())) {
         prompts_.tellError(title, prompts_.text("Can not rename folder from '{oldFolderName}' to "
@@ -99,30 +108,31 @@ bool ModulePresetList::renameFolder(const PresetFileFolder& folder, std::string_
     }
     const DbPath newPath = folder.getDBPath().parent().join(name);
     const auto renameRows = [&] {
-        return !database_ || database_->moveFolder(folder.getDBPath(), newPath, false);
+        return !database() || database()->moveFolder(folder.getDBPath(), newPath, false);
     };
     if (const std::error_code error = renameWithRows(folder.getPath(), to, renameRows)) {
         prompts_.tellFileError(title, error);
         return false;
     }
-    followMovedFolder(folder.getDBPath(), newPath);
-    notifyDirectoriesChanged();
+    list_.tree().followMovedFolder(folder.getDBPath(), newPath);
+    list_.notices().notifyDirectoriesChanged();
     return true;
 }
 
-bool ModulePresetList::deleteFolder(PresetFileFolder& folder) {
-    if (folder.getDepth() <= 1 || !canWrite() || !checkFileExists(folder.getPath(), true))
+bool LibraryFiles::deleteFolder(PresetFileFolder& folder) {
+    if (folder.getDepth() <= 1 || !list_.library().canWrite() ||
+        !list_.library().checkFileExists(folder.getPath(), true))
         return false;
     if (!trashItem(folder.getPath())) {
         prompts_.tellFileError("Deleting folder failed!");
         return false;
     }
-    notifyChanged();
+    list_.notices().notifyChanged();
     return true;
 }
 
-bool ModulePresetList::moveToTrash(const Paths& items) {
-    if (!canWrite())
+bool LibraryFiles::moveToTrash(const Paths& items) {
+    if (!list_.library().canWrite())
         return false;
     Paths refused;
     for (const Path& item : items)
@@ -134,57 +144,57 @@ bool ModulePresetList::moveToTrash(const Paths& items) {
     return refused.empty();
 }
 
-bool ModulePresetList::trashItem(const Path& item) {
+bool LibraryFiles::trashItem(const Path& item) {
     if (!AM_FilesystemSupport::moveToTrash(item))
         return false;
     forgetItem(item);
     return true;
 }
 
-void ModulePresetList::deleteItems(const Paths& items) {
+void LibraryFiles::deleteItems(const Paths& items) {
     const auto forgetMissing = [&] {
         for (const Path& item : items)
             if (!PresetFiles::isPresent(item))
                 forgetItem(item);
         return true;
     };
-    if (Database* database = getDatabase(Access::write))
+    if (Database* database = list_.library().getDatabase(Access::write))
         database->changeTogether(forgetMissing);
-    else if (!database_)
+    else if (!this->database())
         forgetMissing();
-    notifyChanged();
+    list_.notices().notifyChanged();
 }
 
 // In place of a shown folder, the one in the row above it is shown.
-void ModulePresetList::forgetItem(const Path& item) {
-    if (const PresetFileFolder* folder = findFileFolder(item)) {
+void LibraryFiles::forgetItem(const Path& item) {
+    if (const PresetFileFolder* folder = list_.tree().findFileFolder(item)) {
         if (const PresetFolder* above = folder->previous(false);
-            above && displayedFolderPath_.isWithin(folder->getDBPath()))
-            displayedFolderPath_ = above->getDBPath();
-        if (database_)
-            database_->removeFolder(folder->getDBPath());
-    } else if (const auto id = database_ ? database_->getPresetIDForPath(item) : std::nullopt) {
-        database_->deletePreset(*id);
+            above && list_.shown().getDisplayedFolderPath().isWithin(folder->getDBPath()))
+            list_.shown().setDisplayedFolderPath(above->getDBPath());
+        if (database())
+            database()->removeFolder(folder->getDBPath());
+    } else if (const auto id = database() ? database()->getPresetIDForPath(item) : std::nullopt) {
+        database()->deletePreset(*id);
     }
 }
 
-void ModulePresetList::duplicatePreset(const Records& presets) {
-    if (!canWrite())
+void LibraryFiles::duplicatePreset(const Records& presets) {
+    if (!list_.library().canWrite())
         return;
     const PresetFileFolder* user =
-        preferences_.get(AM_Presets::Preferences::alwaysSaveIntoUserFolder)
-            ? findDomainFolder(AM_Presets::userRootName)
+        list_.preferences().get(AM_Presets::Preferences::alwaysSaveIntoUserFolder)
+            ? list_.tree().findDomainFolder(AM_Presets::userRootName)
             : nullptr;
     std::vector<std::pair<Path, Path>> copies;
     std::error_code failure;
     for (const PresetListItem::Data& preset : presets) {
         const Path source = preset.getPath();
-        Path target = PresetFiles::makeFreePath(source, getMaxNameLength(), false);
+        Path target = PresetFiles::makeFreePath(source, list_.getMaxNameLength(), false);
         if (user && !preset.folderDBPath.isWithin(user->getDBPath()))
             target = user->getPath() / target.filename();
         if (PresetFiles::isPresent(target))
-            target = PresetFiles::makeFreePath(target, getMaxNameLength(), false);
-        if (!checkFileExists(source, true))
+            target = PresetFiles::makeFreePath(target, list_.getMaxNameLength(), false);
+        if (!list_.library().checkFileExists(source, true))
             continue;
         if (const std::error_code error = PresetFiles::copyItem(source, target))
             failure = error;
@@ -196,28 +206,28 @@ void ModulePresetList::duplicatePreset(const Records& presets) {
     if (copies.empty())
         return;
     addCopies(copies);
-    notifyFilesChanged();
+    list_.notices().notifyFilesChanged();
     Paths files;
     for (const auto& [source, copy] : copies)
         files.push_back(copy);
     // Not put off, or it would replace a sound that the host or the user has set since.
-    loadAsCurrent(files.front(), Failures::quiet);
-    whenListed([this, files] { selectFiles(files); });
+    list_.loading().loadAsCurrent(files.front(), PresetLoading::Failures::quiet);
+    list_.shown().whenListed([this, files] { list_.shown().selectFiles(files); });
 }
 
 // A copy has the mark of its source.
-void ModulePresetList::addCopies(const std::vector<std::pair<Path, Path>>& copies) {
-    if (database_)
-        database_->changeTogether([&] {
+void LibraryFiles::addCopies(const std::vector<std::pair<Path, Path>>& copies) {
+    if (database())
+        database()->changeTogether([&] {
             for (const auto& [source, copy] : copies) {
-                const auto original = database_->getPresetIDForPath(source);
-                const auto mark = original ? database_->getTagsInRange(*original) : std::nullopt;
-                const auto added = database_->addPresetInFolder(
+                const auto original = database()->getPresetIDForPath(source);
+                const auto mark = original ? database()->getTagsInRange(*original) : std::nullopt;
+                const auto added = database()->addPresetInFolder(
                     copy.parent_path(), copy.stem().native(), copy.extension().native());
                 if (added && original)
-                    database_->dropWaitingMark(*added);
+                    database()->dropWaitingMark(*added);
                 if (added && mark)
-                    database_->setTagInGroup(*added, *mark);
+                    database()->setTagInGroup(*added, *mark);
             }
             return true;
         });

@@ -1,4 +1,6 @@
 // Saves sounds and module presets, and converts presets by loading and saving them.
+#include "presets/lists/PresetSaving.h"
+
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
 #include "AM_View/core/AM_ViewMan.h"
@@ -6,8 +8,13 @@
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "Platform/AM_Platform.h"
 #include "presets/basics/PresetFileKind.h"
-#include "presets/lists/ModulePresetList.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetLoading.h"
+#include "presets/lists/PresetNotices.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 #include "soundsets/nks/NKS_File.h"
 #include "soundsets/nks/NKS_PresetConverter.h"
 
@@ -78,40 +85,45 @@ void tellOfNksConversion(const ModulePresetList& list, std::size_t converted) {
                 : "{presetCount} presets were saved as {presetType}. Please go to preferences page "
                   "in your NKS host and rescan the {pluginName} factory preset directory.",
             {{"presetCount", std::to_string(converted)},
-             {"presetType", list.getSaveExtension()},
+             {"presetType", list.saving().getSaveExtension()},
              {"pluginName", list.getProductNames().subProduct}}));
 }
 
 }  // namespace
 
-PresetFileFolder* ModulePresetList::getSaveFolder() const {
-    PresetFileFolder* user = findDomainFolder(AM_Presets::userRootName);
-    const bool mustBeUsers = user && !savesInPlace_ &&
-                             preferences_.get(AM_Presets::Preferences::alwaysSaveIntoUserFolder);
-    for (const DbPath& path : {displayedFolderPath_, current_.folder, displayRootPath_,
-                               DbPath(AM_Presets::userRootName), DbPath(AM_Presets::localRootName)})
-        if (PresetFileFolder* folder = findFileFolder(path); folder && folder->exists())
+PresetFileFolder* PresetSaving::getSaveFolder() const {
+    PresetFileFolder* user = list_.tree().findDomainFolder(AM_Presets::userRootName);
+    const bool mustBeUsers =
+        user && !savesInPlace_ &&
+        list_.preferences().get(AM_Presets::Preferences::alwaysSaveIntoUserFolder);
+    for (const DbPath& path :
+         {list_.shown().getDisplayedFolderPath(), list_.current().getCurrentPreset().folder,
+          list_.tree().getDisplayRootPath(), DbPath(AM_Presets::userRootName),
+          DbPath(AM_Presets::localRootName)})
+        if (PresetFileFolder* folder = list_.tree().findFileFolder(path);
+            folder && folder->exists())
             return mustBeUsers && !folder->isWithin(*user) ? user : folder;
     return nullptr;
 }
 
-std::string ModulePresetList::proposeSaveName(std::string_view wanted) const {
-    std::string name(!wanted.empty()        ? wanted
-                     : !folderName_.empty() ? folderName_
-                                            : std::string_view("..."));
+std::string PresetSaving::proposeSaveName(std::string_view wanted) const {
+    std::string name(!wanted.empty()                  ? wanted
+                     : !list_.getFolderName().empty() ? list_.getFolderName()
+                                                      : std::string_view("..."));
     const PresetFileFolder* folder = getSaveFolder();
-    if (!folder || savesInPlace_ || !preferences_.get(AM_Presets::Preferences::generationalSave))
+    if (!folder || savesInPlace_ ||
+        !list_.preferences().get(AM_Presets::Preferences::generationalSave))
         return name;
-    const Path file = AM_STD::makeFilePath(folder->getPath(), name,
-                                           current_.extension.starts_with('.')
-                                               ? std::string_view(current_.extension)
-                                               : nativeExtension);
+    const std::string& extension = list_.current().getCurrentExtension();
+    const Path file = AM_STD::makeFilePath(
+        folder->getPath(), name,
+        extension.starts_with('.') ? std::string_view(extension) : nativeExtension);
     if (!AM_STD::isValidFileName(name) || !PresetFiles::isPresent(file))
         return name;
-    return PresetFiles::makeFreePath(file, getMaxNameLength(), false).stem();
+    return PresetFiles::makeFreePath(file, list_.getMaxNameLength(), false).stem();
 }
 
-std::string ModulePresetList::getSaveExtension() const {
+std::string PresetSaving::getSaveExtension() const {
     switch (viewInterface().getPresetFormat()) {
         case AM_PresetFormat::host:
             return std::string(".") + viewInterface().getPresetExtension();
@@ -125,11 +137,12 @@ std::string ModulePresetList::getSaveExtension() const {
 }
 
 // NKS presets go to the folder in which NKS hosts look.
-std::optional<ModulePresetList::Path> ModulePresetList::makeSaveFileName(
-    std::string_view name, const Path& directory) const {
+std::optional<PresetSaving::Path> PresetSaving::makeSaveFileName(std::string_view name,
+                                                                 const Path& directory) const {
     if (viewInterface().getPresetFormat() != AM_PresetFormat::nks)
         return AM_STD::makeFilePath(directory, name, getSaveExtension());
-    const auto folder = SFindDirectory(FolderKind::nks, FolderDomain::common, getProductNames());
+    const auto folder =
+        SFindDirectory(FolderKind::nks, FolderDomain::common, list_.getProductNames());
     if (folder && AM_Platform::canWrite(*folder))
         return AM_STD::makeFilePath(*folder, name, getSaveExtension());
     AM_STD::traceFormat("No permission to save in nks preset directory: '{}'", folder.value_or(""));
@@ -137,13 +150,13 @@ std::optional<ModulePresetList::Path> ModulePresetList::makeSaveFileName(
     return std::nullopt;
 }
 
-bool ModulePresetList::isStartUpPreset(const Path& file) const {
-    const PresetFileFolder* local = findDomainFolder(AM_Presets::localRootName);
+bool PresetSaving::isStartUpPreset(const Path& file) const {
+    const PresetFileFolder* local = list_.tree().findDomainFolder(AM_Presets::localRootName);
     return local && file == local->getPath() / AM_Presets::startUpPresetFile;
 }
 
-bool ModulePresetList::checkListedName(std::string_view title, const Path& file) const {
-    if (!isMainList() || AM_Presets::isListedFileName(file))
+bool PresetSaving::checkListedName(std::string_view title, const Path& file) const {
+    if (!list_.isMainList() || AM_Presets::isListedFileName(file))
         return true;
     prompts_.tellError(
         title, prompts_.text("The name '{filename}' is reserved. Please choose another one.",
@@ -151,14 +164,14 @@ bool ModulePresetList::checkListedName(std::string_view title, const Path& file)
     return false;
 }
 
-bool ModulePresetList::saveWithName(std::string_view name, bool keepSelection,
-                                    PresetFileFolder* folder) {
-    if (isMainList())
+bool PresetSaving::saveWithName(std::string_view name, bool keepSelection,
+                                PresetFileFolder* folder) {
+    if (list_.isMainList())
         return savePatch(name, {.quiet = true, .keepSelection = keepSelection, .folder = folder});
-    return getKind() == PresetListKind::module && saveModulePreset(name);
+    return list_.getKind() == PresetListKind::module && saveModulePreset(name);
 }
 
-bool ModulePresetList::savePatch(std::string_view name, SaveOptions options) {
+bool PresetSaving::savePatch(std::string_view name, SaveOptions options) {
     PresetFileFolder* folder = options.folder ? options.folder : getSaveFolder();
     if (!folder)
         prompts_.tellFileError(savingFailed);
@@ -168,8 +181,9 @@ bool ModulePresetList::savePatch(std::string_view name, SaveOptions options) {
     if (!file || (!isStartUpPreset(*file) && !checkListedName(savingFailed, *file)))
         return false;
     // A namesake in another folder, such as the user's own beside a factory sound, is other work.
-    const bool isCurrentPreset = folder->getDBPath() == current_.folder &&
-                                 file->filename() == current_.name + current_.extension;
+    const CurrentPreset::Identity& current = list_.current().getCurrentPreset();
+    const bool isCurrentPreset = folder->getDBPath() == current.folder &&
+                                 file->filename() == current.name + current.extension;
     const std::optional<bool> keepsBackup =
         options.quiet && isCurrentPreset ? false : askOverwrite(prompts_, *file);
     if (!keepsBackup || !writePatch(*file, folder->getDBPath(), *keepsBackup))
@@ -179,34 +193,39 @@ bool ModulePresetList::savePatch(std::string_view name, SaveOptions options) {
         prompts_.tell("Start-up Sound",
                       prompts_.text("New instances start with this sound. It is not listed among "
                                     "the presets."));
-    notifyFilesChanged();
+    list_.notices().notifyFilesChanged();
+    ShownPresets& shown = list_.shown();
     if (!options.keepSelection)
-        whenListed([this, place = folder->getDBPath(), shown = displayedFolderPath_] {
-            if (shown == displayedFolderPath_)
-                showSavedPreset(place);
-        });
-    notifyCurrentPreset(false);
+        shown.whenListed(
+            [this, &shown, place = folder->getDBPath(), before = shown.getDisplayedFolderPath()] {
+                if (before == shown.getDisplayedFolderPath())
+                    showSavedPreset(place);
+            });
+    list_.current().notifyCurrentPreset(false);
     return true;
 }
 
-void ModulePresetList::showSavedPreset(const DbPath& place) {
-    PresetFolder* folder = findFolder(place);
-    if (folder && !findCurrentPresetInList().item && place.isWithin(displayRootPath_) &&
-        place != displayedFolderPath_) {
-        showFolder(*folder);
-        post(AM_Message_ShowInBrowser, this);
+void PresetSaving::showSavedPreset(const DbPath& place) {
+    ShownPresets& shown = list_.shown();
+    PresetFolder* folder = list_.tree().findFolder(place);
+    if (folder && !shown.findCurrentPresetInList().item &&
+        place.isWithin(list_.tree().getDisplayRootPath()) &&
+        place != shown.getDisplayedFolderPath()) {
+        shown.showFolder(*folder);
+        post(AM_Message_ShowInBrowser, &list_);
     }
-    selectCurrentPreset();
-    notifySelectionChanged();
+    shown.selectCurrentPreset();
+    shown.notifySelectionChanged();
 }
 
 // The file holds its own name and folder, so they are set first, and taken back after a failure.
-bool ModulePresetList::writePatch(const Path& file, const DbPath& folder, bool keepsBackup) {
-    const CurrentPreset before = current_;
+bool PresetSaving::writePatch(const Path& file, const DbPath& folder, bool keepsBackup) {
+    CurrentPreset& current = list_.current();
+    const CurrentPreset::Identity before = current.getCurrentPreset();
     const std::string fileBefore = getCoreText("PFile"), folderBefore = getCoreText("PFold");
     if (viewInterface().getPresetFormat() != AM_PresetFormat::rackExtension)
-        current_ = {file.stem(), file.extension(), folder};
-    sendCurrentPresetToAudioMan(folder);
+        current.setCurrentPreset({file.stem(), file.extension(), folder});
+    current.sendCurrentPresetToAudioMan(folder);
 
     const ParamInfo* leavesOutInstance = viewInterface().findParameterByName("PCore", "0Instnc");
     const auto setLeavesOutInstance = [&](float value) {
@@ -219,18 +238,18 @@ bool ModulePresetList::writePatch(const Path& file, const DbPath& folder, bool k
 
     const bool isNew = !PresetFiles::isPresent(file);
     if (!writePresetFile(file, bytes, keepsBackup)) {
-        current_ = before;
+        current.setCurrentPreset(before);
         setCoreText("PFile", fileBefore);
         setCoreText("PFold", folderBefore);
         return false;
     }
-    isCurrentLocated_ = true;
-    if (const auto id = database_ ? database_->addPresetFile(file) : std::nullopt; id && isNew)
-        database_->dropWaitingMark(*id);
+    current.setLocated();
+    if (const auto id = database() ? database()->addPresetFile(file) : std::nullopt; id && isNew)
+        database()->dropWaitingMark(*id);
     return true;
 }
 
-std::string ModulePresetList::makePatchBytes(const std::string& name) {
+std::string PresetSaving::makePatchBytes(const std::string& name) {
     const AM_PresetFormat format = viewInterface().getPresetFormat();
     if (format == AM_PresetFormat::rackExtension)
         return viewInterface().getRackExtensionPatch();
@@ -242,8 +261,8 @@ std::string ModulePresetList::makePatchBytes(const std::string& name) {
     return viewInterface().getModuleStateInfo();
 }
 
-std::string ModulePresetList::withoutCoreTexts(std::initializer_list<std::string_view> parameters,
-                                               const std::function<std::string()>& make) {
+std::string PresetSaving::withoutCoreTexts(std::initializer_list<std::string_view> parameters,
+                                           const std::function<std::string()>& make) {
     std::vector<std::pair<std::string_view, std::string>> kept;
     for (const std::string_view parameter : parameters) {
         kept.emplace_back(parameter, getCoreText(parameter));
@@ -255,10 +274,11 @@ std::string ModulePresetList::withoutCoreTexts(std::initializer_list<std::string
     return bytes;
 }
 
-std::string ModulePresetList::makeNksPreset(const std::string& name) {
+std::string PresetSaving::makeNksPreset(const std::string& name) {
     const ProcessDescription& product = viewMan_.getProcessDescription();
     const AM_Tags::Description noTags;
-    const AM_Tags::Description& tags = getTagDescription() ? *getTagDescription() : noTags;
+    const AM_Tags::Description& tags =
+        list_.library().getTagDescription() ? *list_.library().getTagDescription() : noTags;
     const std::string state = viewInterface().getModuleStateInfo();
     try {
         NKS_Data data;
@@ -281,8 +301,7 @@ std::string ModulePresetList::makeNksPreset(const std::string& name) {
     }
 }
 
-bool ModulePresetList::writePresetFile(const Path& file, const std::string& bytes,
-                                       bool keepsBackup) {
+bool PresetSaving::writePresetFile(const Path& file, const std::string& bytes, bool keepsBackup) {
     if (bytes.empty())
         AM_STD::traceFormat("ERROR: state of plugin empty on saving '{}'.", file);
     else if (keepsBackup && !PresetFiles::copyToBackup(file))
@@ -295,8 +314,9 @@ bool ModulePresetList::writePresetFile(const Path& file, const std::string& byte
     return false;
 }
 
-bool ModulePresetList::saveModulePreset(std::string_view name) {
-    const PresetFileFolder* folder = findFileFolder(displayedFolderPath_);
+bool PresetSaving::saveModulePreset(std::string_view name) {
+    const PresetFileFolder* folder =
+        list_.tree().findFileFolder(list_.shown().getDisplayedFolderPath());
     if (!folder) {
         AM_STD::traceText("Error can't save module preset: no target folder selected.");
         prompts_.tellFileError(savingFailed);
@@ -307,15 +327,16 @@ bool ModulePresetList::saveModulePreset(std::string_view name) {
     const Path file = AM_STD::makeFilePath(folder->getPath(), AM_STD::trim(name), nativeExtension);
     const std::optional<bool> keepsBackup = askOverwrite(prompts_, file);
     if (!keepsBackup ||
-        !writePresetFile(file, viewInterface().getModuleStateInfo(getModuleName()), *keepsBackup))
+        !writePresetFile(file, viewInterface().getModuleStateInfo(list_.getModuleName()),
+                         *keepsBackup))
         return false;
 
-    notifyFilesChanged();
-    showAsCurrent({file.stem(), file.extension(), folder->getDBPath()});
+    list_.notices().notifyFilesChanged();
+    list_.current().showAsCurrent({file.stem(), file.extension(), folder->getDBPath()});
     return true;
 }
 
-void ModulePresetList::convertPresets(const Records& presets) {
+void PresetSaving::convertPresets(const Records& presets) {
     std::vector<Conversion> conversions;
     for (const PresetListItem::Data& preset : presets) {
         const std::optional<Path> target = makeSaveFileName(preset.name, preset.directory);
@@ -324,10 +345,11 @@ void ModulePresetList::convertPresets(const Records& presets) {
         conversions.push_back({preset, *target});
     }
     askAboutExistingTargets(prompts_, conversions);
-    if (conversions.empty() || !isMainList())
+    if (conversions.empty() || !list_.isMainList())
         return;
 
-    const RestorePoint before = {current_, viewInterface().getModuleStateInfo()};
+    const CurrentPreset::RestorePoint before = {list_.current().getCurrentPreset(),
+                                                viewInterface().getModuleStateInfo()};
     std::size_t unread = 0;
     // Namesakes get counted names. A file that is its own target keeps its name, and so is never
     // replaced before it has been read.
@@ -335,8 +357,8 @@ void ModulePresetList::convertPresets(const Records& presets) {
     std::set<Path> written;
     for (auto& [preset, target] : conversions) {
         if (written.contains(target))
-            target = PresetFiles::makeFreePath(target, getMaxNameLength(), false);
-        if (!loadFile(preset.getPath(), Failures::quiet))
+            target = PresetFiles::makeFreePath(target, list_.getMaxNameLength(), false);
+        if (!list_.loading().loadFile(preset.getPath(), PresetLoading::Failures::quiet))
             ++unread;
         else if (writePatch(target, preset.folderDBPath, false))
             written.insert(target);
@@ -344,14 +366,14 @@ void ModulePresetList::convertPresets(const Records& presets) {
             break;  // the user has been told, and the rest would fail likewise
     }
     viewInterface().setModuleStateInfo(before.state);
-    current_ = before.preset;
-    notifyFilesChanged();
-    notifyCurrentPreset(false);
+    list_.current().setCurrentPreset(before.preset);
+    list_.notices().notifyFilesChanged();
+    list_.current().notifyCurrentPreset(false);
 
     if (unread > 0)
         prompts_.tellError("Preset Conversion",
                            prompts_.text("{count} of the presets could not be read.",
                                          {{"count", std::to_string(unread)}}));
     if (!written.empty() && viewInterface().getPresetFormat() == AM_PresetFormat::nks)
-        tellOfNksConversion(*this, written.size());
+        tellOfNksConversion(list_, written.size());
 }

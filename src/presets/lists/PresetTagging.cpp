@@ -1,8 +1,14 @@
 // Marks, tags, authors and banks: the database first, in one transaction, then the files' headers.
+#include "presets/lists/PresetTagging.h"
+
 #include "AM_STD/AM_TraceFormat.h"
 #include "presets/folders/PresetMetaFolders.h"
-#include "presets/lists/ModulePresetList.h"
+#include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetNotices.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 #include <set>
 
@@ -46,8 +52,10 @@ void tellOfUnwritableDatabase(const PresetPrompts& prompts) {
 bool isValueInUse(const ModulePresetList& list, const PresetMetaBranch& branch,
                   const std::string& value) {
     const std::string count = buildFolderPresetsCountQuery(branch.condition(), list.isShowJunk(),
-                                                           list.getDisplayRootPath());
-    return list.getDatabase(ModulePresetList::Access::any)->queryCountBound(count, {value}) > 0;
+                                                           list.tree().getDisplayRootPath());
+    return list.library()
+               .getDatabase(LibraryDatabase::Access::any)
+               ->queryCountBound(count, {value}) > 0;
 }
 
 std::vector<PresetID> nativeAmong(const Database::PresetRecords& presets) {
@@ -60,8 +68,8 @@ std::vector<PresetID> nativeAmong(const Database::PresetRecords& presets) {
 
 }  // namespace
 
-std::size_t ModulePresetList::addPathsToFavourite(const Paths& items, std::int32_t mark) {
-    Database* database = getDatabase(Access::write);
+std::size_t PresetTagging::addPathsToFavourite(const Paths& items, std::int32_t mark) {
+    Database* database = list_.library().getDatabase(Access::write);
     if (!database)
         return 0;
     const Paths files = PresetFiles::collectFiles(items);
@@ -75,21 +83,21 @@ std::size_t ModulePresetList::addPathsToFavourite(const Paths& items, std::int32
     });
     if (!isStored)
         tellOfUnwritableDatabase(prompts_);
-    notifyTagsChanged();
+    list_.notices().notifyTagsChanged();
     return isStored ? count : 0;
 }
 
-void ModulePresetList::markPresets(const Records& presets, std::int32_t mark) {
+void PresetTagging::markPresets(const Records& presets, std::int32_t mark) {
     Paths files;
     for (const PresetListItem::Data& preset : presets)
         files.push_back(preset.getPath());
     addPathsToFavourite(files, mark);
 }
 
-void ModulePresetList::importFavourites(const Path& file, bool replace,
-                                        std::optional<std::int32_t> fileSet,
-                                        std::optional<std::int32_t> target) {
-    Database* database = getDatabase(Access::write);
+void PresetTagging::importFavourites(const Path& file, bool replace,
+                                     std::optional<std::int32_t> fileSet,
+                                     std::optional<std::int32_t> target) {
+    Database* database = list_.library().getDatabase(Access::write);
     if (!database)
         return;
     std::optional<std::string> error;
@@ -97,19 +105,20 @@ void ModulePresetList::importFavourites(const Path& file, bool replace,
         if (replace && !database->clearFavouriteSets(target ? std::optional(std::vector{*target})
                                                             : std::nullopt))
             return false;
-        error = database->importFavouritesFile(file, getProductNames(), fileSet, target).error;
+        error =
+            database->importFavouritesFile(file, list_.getProductNames(), fileSet, target).error;
         return !error;
     });
     if (error)
         prompts_.tellError("Error during importing Favourites file", *error);
     else if (!isImported)
         tellOfUnwritableDatabase(prompts_);
-    notifyTagsChanged();
+    list_.notices().notifyTagsChanged();
 }
 
-std::vector<PresetID> ModulePresetList::findNativePresets(const Paths& files) const {
+std::vector<PresetID> PresetTagging::findNativePresets(const Paths& files) const {
     std::set<PresetID> presets;
-    if (const Database* database = getDatabase(Access::write))
+    if (const Database* database = list_.library().getDatabase(Access::write))
         for (const Path& file : files)
             if (PresetFiles::isNativePresetFile(file))
                 if (const std::optional<PresetID> preset = database->getPresetIDForPath(file))
@@ -118,14 +127,14 @@ std::vector<PresetID> ModulePresetList::findNativePresets(const Paths& files) co
 }
 
 // Gives how many the edit has refused; those stay as they were.
-std::size_t ModulePresetList::editPresets(const std::vector<PresetID>& presets,
-                                          const std::function<bool(PresetID)>& edit) {
+std::size_t PresetTagging::editPresets(const std::vector<PresetID>& presets,
+                                       const std::function<bool(PresetID)>& edit) {
     if (presets.empty())
         return 0;
     std::vector<PresetID> edited;
-    const bool isStored = database_->changeTogether([&] {
+    const bool isStored = database()->changeTogether([&] {
         std::ranges::copy_if(presets, std::back_inserter(edited), [&](PresetID preset) {
-            return database_->changeTogether([&] { return edit(preset); });
+            return database()->changeTogether([&] { return edit(preset); });
         });
         return true;
     });
@@ -137,117 +146,101 @@ std::size_t ModulePresetList::editPresets(const std::vector<PresetID>& presets,
     return presets.size() - edited.size();
 }
 
-bool ModulePresetList::writeHeaders(const std::vector<PresetID>& presets) {
+bool PresetTagging::writeHeaders(const std::vector<PresetID>& presets) {
     bool areAllWritten = true;
     for (const PresetID preset : presets) {
-        const std::optional<PresetListItem::Data> item = database_->getPresetListItem(preset);
+        const std::optional<PresetListItem::Data> item = database()->getPresetListItem(preset);
         if (!item || !PresetFiles::isNativePresetFile(item->getPath()) ||
-            PresetFiles::rewritePresetMeta(item->getPath(), database_->getPresetMeta(preset),
-                                           database_->tagDescription()))
+            PresetFiles::rewritePresetMeta(item->getPath(), database()->getPresetMeta(preset),
+                                           database()->tagDescription()))
             continue;
         areAllWritten = false;
-        database_->updatePresetFromFile(preset, item->getPath());
+        database()->updatePresetFromFile(preset, item->getPath());
     }
     if (!areAllWritten)
         prompts_.tellFileError("Saving preset failed!");
-    if (const std::optional<PresetID> current = getCurrentID();
+    if (const std::optional<PresetID> current = list_.current().getCurrentID();
         current && std::ranges::count(presets, *current))
-        updatePatchMeta();
+        list_.current().updatePatchMeta();
     return areAllWritten;
 }
 
-bool ModulePresetList::writePresetMetaToFile(PresetID preset) {
-    return database_ && writeHeaders({preset});
+bool PresetTagging::writePresetMetaToFile(PresetID preset) {
+    return database() && writeHeaders({preset});
 }
 
-void ModulePresetList::updatePatchMeta() {
-    const std::optional<PresetID> current = getCurrentID();
-    if (!current)
-        return;
-    const AM_Presets::PresetMeta meta = database_->getPresetMeta(*current);
-    setCoreText("MetaB", meta.bank);
-    setCoreText("MetaA", meta.author);
-    setCoreText("MetaD", meta.desc);
-    setCoreText("MetaH", meta.use);
-    for (const auto& [parameter, group] : {std::pair{"MetaCat", AM_Tags::categoriesGroupName},
-                                           {"MetaF", AM_Tags::featuresGroupName},
-                                           {"MetaCha", AM_Tags::characterGroupName}})
-        if (const auto tags = PresetFiles::listTags(group, meta, database_->tagDescription()))
-            setCoreText(parameter, *tags);
-}
-
-bool ModulePresetList::setCategoryTag(PresetID preset, TagID tag, TagReach reach) {
-    Database* database = getDatabase(Access::write);
+bool PresetTagging::setCategoryTag(PresetID preset, TagID tag, TagReach reach) {
+    Database* database = list_.library().getDatabase(Access::write);
     const auto item = database ? database->getPresetListItem(preset) : std::nullopt;
     if (!item || !PresetFiles::isNativePresetFile(item->getPath()))
         return false;
     return applyTag(preset, tag, reach);
 }
 
-bool ModulePresetList::applyTag(PresetID preset, TagID tag, TagReach reach) {
-    const bool isSet = database_->changeTogether([&] {
-        removeRivalTags(*database_, preset, tag);
-        return database_->addTag(preset, tag);
+bool PresetTagging::applyTag(PresetID preset, TagID tag, TagReach reach) {
+    const bool isSet = database()->changeTogether([&] {
+        removeRivalTags(*database(), preset, tag);
+        return database()->addTag(preset, tag);
     });
     const bool isDone = isSet && (reach == TagReach::database || writeHeaders({preset}));
     if (reach == TagReach::everywhere && !isSet)
         tellOfTagLimit(prompts_, 1);
     else if (reach == TagReach::everywhere)
-        notifyTagsChanged();
+        list_.notices().notifyTagsChanged();
     return isDone;
 }
 
-std::size_t ModulePresetList::setCategoryTagForAll(const Paths& files, TagID tag, bool replace) {
+std::size_t PresetTagging::setCategoryTagForAll(const Paths& files, TagID tag, bool replace) {
     const std::vector<PresetID> presets = findNativePresets(files);
     const std::size_t refused = editPresets(presets, [&](PresetID preset) {
-        (replace ? removeTagsOfSameKind : removeRivalTags)(*database_, preset, tag);
-        return database_->addTag(preset, tag);
+        (replace ? removeTagsOfSameKind : removeRivalTags)(*database(), preset, tag);
+        return database()->addTag(preset, tag);
     });
     if (refused > 0)
         tellOfTagLimit(prompts_, refused);
-    notifyTagsChanged();
+    list_.notices().notifyTagsChanged();
     return presets.size();
 }
 
-std::size_t ModulePresetList::clearTags(const Paths& files, TagID lowest, TagID highest) {
+std::size_t PresetTagging::clearTags(const Paths& files, TagID lowest, TagID highest) {
     const std::vector<PresetID> presets = findNativePresets(files);
     if (editPresets(presets,
-                    [&](PresetID id) { return database_->removeTagRange(id, lowest, highest); }))
+                    [&](PresetID id) { return database()->removeTagRange(id, lowest, highest); }))
         tellOfUnwritableDatabase(prompts_);
-    notifyTagsChanged();
+    list_.notices().notifyTagsChanged();
     return presets.size();
 }
 
-std::size_t ModulePresetList::setPresetMetaValue(const Paths& files, MetaField field,
-                                                 std::string_view value) {
+std::size_t PresetTagging::setPresetMetaValue(const Paths& files, MetaField field,
+                                              std::string_view value) {
     const std::vector<PresetID> presets = findNativePresets(files);
     if (editPresets(presets,
-                    [&](PresetID id) { return database_->setMetaValue(id, field, value); }))
+                    [&](PresetID id) { return database()->setMetaValue(id, field, value); }))
         tellOfUnwritableDatabase(prompts_);
-    notifyMetaValuesChanged(field);
+    list_.notices().notifyMetaValuesChanged(field);
     return presets.size();
 }
 
-bool ModulePresetList::renameMetaValue(MetaField field, const std::string& oldValue,
-                                       const std::string& newValue) {
+bool PresetTagging::renameMetaValue(MetaField field, const std::string& oldValue,
+                                    const std::string& newValue) {
     const PresetMetaBranch* branch = PresetMetaBranch::find(field);
-    if (!branch || !isDatabaseReady() || newValue == oldValue)
+    if (!branch || !list_.library().isDatabaseReady() || newValue == oldValue)
         return false;
     const PresetPrompts::Placeholders names = {{"type", branch->typeName}, {"name", newValue}};
-    if (isValueInUse(*this, *branch, newValue) &&
+    if (isValueInUse(list_, *branch, newValue) &&
         prompts_.ask(prompts_.text("Same {type}", names),
                      prompts_.text("There is already a {type} named '{name}'", names),
                      {"Cancel", "Merge"}) != "Merge")
         return false;
-    if (!isDatabaseReady())
+    if (!list_.library().isDatabaseReady())
         return false;
 
-    const std::vector<PresetID> presets = nativeAmong(database_->queryPresetListBound(
+    const std::vector<PresetID> presets = nativeAmong(database()->queryPresetListBound(
         AM_Presets::buildFolderPresetsQuery(branch->condition(), true, {}), {oldValue}));
-    const bool isRenamed = database_->changeTogether([&] {
+    const bool isRenamed = database()->changeTogether([&] {
         for (const PresetID preset : presets)
-            database_->rereadIfChanged(preset);
-        return database_->renameMetaValue(field, oldValue, newValue);
+            database()->rereadIfChanged(preset);
+        return database()->renameMetaValue(field, oldValue, newValue);
     });
     if (!isRenamed) {
         tellOfUnwritableDatabase(prompts_);
@@ -255,30 +248,30 @@ bool ModulePresetList::renameMetaValue(MetaField field, const std::string& oldVa
     }
     const bool areAllWritten = writeHeaders(presets);
     const DbPath parent(branch->typeName);
-    if (displayedFolderPath_ == parent.join(oldValue))
-        followMovedFolder(parent.join(oldValue),
-                          parent.join(newValue.empty() ? branch->noValueName : newValue));
-    notifyMetaValuesChanged(field);
+    if (list_.shown().getDisplayedFolderPath() == parent.join(oldValue))
+        list_.tree().followMovedFolder(
+            parent.join(oldValue), parent.join(newValue.empty() ? branch->noValueName : newValue));
+    list_.notices().notifyMetaValuesChanged(field);
     return areAllWritten;
 }
 
-bool ModulePresetList::assignMetaValue(MetaField field, const Paths& items,
-                                       const std::string& value, bool isExisting) {
+bool PresetTagging::assignMetaValue(MetaField field, const Paths& items, const std::string& value,
+                                    bool isExisting) {
     const PresetMetaBranch* branch = PresetMetaBranch::find(field);
-    if (!branch || !isDatabaseReady())
+    if (!branch || !list_.library().isDatabaseReady())
         return false;
     const PresetPrompts::Placeholders names = {{"type", branch->typeName}, {"name", value}};
-    if (!isExisting && isValueInUse(*this, *branch, value) &&
+    if (!isExisting && isValueInUse(list_, *branch, value) &&
         prompts_.ask(prompts_.text("{type} already exists", names),
                      prompts_.text("A {type} named '{name}' already exists", names),
                      {"Cancel", "Add"}) != "Add")
         return false;
     setPresetMetaValue(PresetFiles::collectFiles(items), field, value);
-    return isDatabaseReady();
+    return list_.library().isDatabaseReady();
 }
 
-void ModulePresetList::consolidatePresets(const std::vector<PresetFolder*>& folders) {
-    if (!isDatabaseReady())
+void PresetTagging::consolidatePresets(const std::vector<PresetFolder*>& folders) {
+    if (!list_.library().isDatabaseReady())
         return;
     AM_STD::traceText("Starting to consolidate presets...");
     Records records;
@@ -289,7 +282,7 @@ void ModulePresetList::consolidatePresets(const std::vector<PresetFolder*>& fold
         });
     const std::vector<PresetID> presets = nativeAmong(records);
     editPresets(presets, [&](PresetID preset) {
-        database_->rereadIfChanged(preset);
+        database()->rereadIfChanged(preset);
         return true;
     });
     AM_STD::traceFormat("Finished consolidating {} presets.", presets.size());

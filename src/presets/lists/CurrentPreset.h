@@ -1,0 +1,73 @@
+// Which preset plays, where it lies, and what "Restore" goes back to.
+#pragma once
+
+#include "presets/lists/PresetListPart.h"
+
+#include <mutex>
+
+class CurrentPreset : public PresetListPart {
+public:
+    struct Identity {
+        std::string name = "...";
+        std::string extension = "host";
+        DbPath folder = {};  // empty when it is no preset of the tree
+    };
+    // The browser sets it when it is shown.
+    struct RestorePoint {
+        Identity preset;
+        std::string state;
+    };
+
+    explicit CurrentPreset(ModulePresetList& list) : PresetListPart(list) {}
+
+    const Identity& getCurrentPreset() const { return current_; }
+    const std::string& getCurrentName() const { return current_.name; }
+    const std::string& getCurrentExtension() const { return current_.extension; }
+    // Nothing when it is no preset of the tree.
+    std::optional<Path> getCurrentFile() const;
+    // Looked up afresh, since every scan gives new IDs.
+    std::optional<PresetID> getCurrentID() const;
+
+    // Also takes the browser's position from the instance's state.
+    void setCurrentPresetName(std::string_view name, std::string_view extension);
+    // Any thread.
+    void setPendingName(std::string_view name, std::string_view extension);
+    void applyPendingName();
+    // Receives the name of a module preset or a tuning that is loaded or saved.
+    void setNameParameter(uint32_t parameterId) { nameParameter_ = parameterId; }
+
+    // Its folder is shown unless the rows hold it already.
+    void showAsCurrent(Identity preset);
+    // Neither views nor engine hear of these two.
+    void setCurrentPreset(Identity preset) { current_ = std::move(preset); }
+    void setLocated() { isCurrentLocated_ = true; }
+    void sendCurrentPresetToAudioMan(const DbPath& folder);
+    void notifyCurrentPreset(bool wasLoaded);
+    void followMovedPreset(const Path& from, const Path& to);
+    void followMovedFolder(const DbPath& from, const DbPath& to);
+    // What had to wait until the tree holds the library's folders.
+    void followTree();
+
+    const std::optional<RestorePoint>& getRestorePoint() const { return restorePoint_; }
+    void updateCurrentPresetInfo();
+    void dropRestorePoint() { restorePoint_.reset(); }
+
+    // The instance's own copy of the preset's texts and tags, which its next save writes.
+    void updatePatchMeta();
+
+private:
+    void nameCurrentPreset(std::string_view name, std::string_view extension, bool keepsRoot);
+    void setDisplayRootFolderFromAudioMan(bool keepsRoot);
+    void locateCurrentPreset();
+    void locateCurrentPresetByName();
+
+    Identity current_;
+    std::optional<RestorePoint> restorePoint_;
+    std::optional<uint32_t> nameParameter_;
+    bool hasBeenNamed_ = false;
+    bool isCurrentLocated_ = true;   // false: a scan may yet find it
+    bool isPositionPending_ = true;  // that of the instance's state waits for the database
+
+    std::mutex pendingNameMutex_;
+    std::optional<Identity> pendingName_;
+};

@@ -1,0 +1,64 @@
+// Access to the database, its scans, and what is missing on the disk.
+#include "presets/lists/LibraryDatabase.h"
+
+#include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetNotices.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
+
+void LibraryDatabase::checkSharedDatabase() {
+    if (database_ && database_->checkSharedDatabase(scanOptions()))
+        list_.notices().notifyChanged();
+}
+
+void LibraryDatabase::rescanPresets() {
+    treeOutOfDate_ = false;
+    if (database_)
+        database_->startRescan(scanOptions());
+    list_.notices().onFolderTreeChanged(database_.get(), true);
+    list_.notices().catchUp();
+}
+
+bool LibraryDatabase::checkFileExists(const Path& item, bool report) {
+    PresetFiles::restoreLoneBackup(item);
+    if (std::error_code ignored; exists(item, ignored))
+        return true;
+    if (PresetFiles::isPresent(item))
+        return false;  // a link to a disk that is away
+    if (report)
+        prompts_.tellError(
+            "Files/Folder Changed Error!",
+            prompts_.text("File at '{filename}' could not be found. Will refresh now.",
+                          {{"filename", item.native()}}));
+    treeOutOfDate_ = true;
+    return false;
+}
+
+AM_Presets::ScanOptions LibraryDatabase::scanOptions() const {
+    return {.verbose = list_.preferences().get(AM_Presets::Preferences::profilePresetScan),
+            .throttle = list_.preferences().get(AM_Presets::Preferences::slowPresetScan)};
+}
+
+AM_Presets::Database* LibraryDatabase::getDatabase(Access access) const {
+    const bool isAllowed =
+        access == Access::any || (access == Access::read ? canRead() : canWrite());
+    return isAllowed ? database_.get() : nullptr;
+}
+
+void LibraryDatabase::setDatabase(std::shared_ptr<Database> database) {
+    list_.tree().stopCounting();
+    list_.shown().stopListing();
+    if (database_)
+        database_->removeDelegate(list_.notices());
+    database_ = std::move(database);
+    if (!database_)
+        return;
+    database_->addDelegate(list_.notices());
+    list_.notices().onDatabaseStateChanged(database_.get(), database_->state(), false);
+    list_.notices().onFolderTreeChanged(database_.get(), true);
+    list_.notices().onSearchesChanged(database_.get());
+}
+
+const AM_Tags::Description* LibraryDatabase::getTagDescription() const {
+    return database_ ? &database_->tagDescription() : nullptr;
+}

@@ -1,0 +1,33 @@
+// The library behind a preset list: its database, if it has one, and whether the tree is true.
+#pragma once
+
+#include "presets/lists/PresetListPart.h"
+
+class LibraryDatabase : public PresetListPart {
+public:
+    explicit LibraryDatabase(ModulePresetList& list) : PresetListPart(list) {}
+
+    // Null without one, and in a state that doesn't allow the access.
+    Database* getDatabase(Access access) const;
+    // For work that may outlive the list.
+    std::shared_ptr<Database> shareDatabase() const { return database_; }
+    void setDatabase(std::shared_ptr<Database> database);
+    // Both are true for a list without a database.
+    bool canRead() const { return !database_ || database_->canRead(); }
+    bool canWrite() const { return !database_ || database_->canWrite(); }
+    bool isDatabaseReady() const { return getDatabase(Access::write) != nullptr; }
+    const AM_Tags::Description* getTagDescription() const;
+
+    AM_Presets::ScanOptions scanOptions() const;
+    void checkSharedDatabase();
+    void rescanPresets();
+
+    // A missing file or folder makes the tree out of date.
+    bool checkFileExists(const Path& item, bool report);
+    // The tree's view then calls rescanPresets.
+    bool isTreeOutOfDate() const { return treeOutOfDate_; }
+
+private:
+    std::shared_ptr<Database> database_;
+    bool treeOutOfDate_ = false;
+};

@@ -1,0 +1,35 @@
+// Loads presets and tunings, and steps through them.
+#pragma once
+
+#include "presets/lists/PresetListPart.h"
+
+// After a failure sound, name and undo history are as they were.
+class PresetLoading : public PresetListPart {
+public:
+    enum class Failures { told, quiet };
+
+    explicit PresetLoading(ModulePresetList& list) : PresetListPart(list) {}
+
+    // With an undo step; the preset becomes the current one.
+    bool loadPreset(const PresetListItem& item);
+    bool loadDroppedPreset(const Path& file);
+    bool loadAsCurrent(const Path& file, Failures failures);
+    // Into the engine, and no more.
+    bool loadPresetFile(const Path& file);
+    bool loadFile(const Path& file, Failures failures);
+    // On into the next folder, and round at the end. Presets that can't be loaded are passed over.
+    void selectNextPreset();
+    void selectPreviousPreset();
+    // To the restore point.
+    void reloadCurrentPreset();
+
+    void setTuningParameter(uint32_t parameterId) { tuningParameter_ = parameterId; }
+
+private:
+    bool loadTuning(const Path& file);
+    bool loadState(const Path& file);
+    void step(bool forwards);
+    bool loadFirstFrom(std::int64_t index, bool forwards);
+
+    std::optional<uint32_t> tuningParameter_;
+};

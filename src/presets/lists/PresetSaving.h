@@ -1,0 +1,47 @@
+// Saves sounds and module presets, and converts presets by loading and saving them.
+#pragma once
+
+#include "presets/lists/PresetListPart.h"
+
+// After a failure the old file and the current name are as they were.
+class PresetSaving : public PresetListPart {
+public:
+    struct SaveOptions {
+        bool quiet = false;                  // overwrites the current preset without asking
+        bool keepSelection = false;          // stays in the shown folder
+        PresetFileFolder* folder = nullptr;  // else getSaveFolder()
+    };
+
+    explicit PresetSaving(ModulePresetList& list) : PresetListPart(list) {}
+
+    // Whatever the list holds; a whole sound quietly.
+    bool saveWithName(std::string_view name, bool keepSelection = false,
+                      PresetFileFolder* folder = nullptr);
+    bool savePatch(std::string_view name, SaveOptions options);
+    bool saveModulePreset(std::string_view name);
+    // Saves each again in the instance's format. The sound stays.
+    void convertPresets(const Records& presets);
+
+    // Counted up when such a file exists and "Generational Save" is on.
+    std::string proposeSaveName(std::string_view name) const;
+    PresetFileFolder* getSaveFolder() const;
+    // Of the format that the instance saves in, with its dot.
+    std::string getSaveExtension() const;
+    // False, after telling so, for a file that the library would never list.
+    bool checkListedName(std::string_view title, const Path& file) const;
+    // While the tagger is shown, a preset is saved under its own name and in its own folder.
+    void setSavesInPlace(bool inPlace) { savesInPlace_ = inPlace; }
+
+private:
+    std::optional<Path> makeSaveFileName(std::string_view name, const Path& directory) const;
+    bool isStartUpPreset(const Path& file) const;
+    bool writePresetFile(const Path& file, const std::string& bytes, bool keepsBackup);
+    void showSavedPreset(const DbPath& place);
+    bool writePatch(const Path& file, const DbPath& folder, bool keepsBackup);
+    std::string makePatchBytes(const std::string& name);
+    std::string withoutCoreTexts(std::initializer_list<std::string_view> parameters,
+                                 const std::function<std::string()>& make);
+    std::string makeNksPreset(const std::string& name);
+
+    bool savesInPlace_ = false;
+};
