@@ -1,6 +1,7 @@
 #include "AM_AAX/AM_AAX_EffectGUI.h"
 
 #include "AM_AAX/AM_AAX_Identifiers.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/interface/AM_EditorScope.h"
 #include "AudioModulesFrame/basics/HostGuard.h"
@@ -34,7 +35,7 @@ bool AM_AAX_EffectGUI::open(AAX_IViewContainer& container) {
     const AM_EditorScope scope(getEngine());
     editor_ = std::make_unique<AM_Editor>(*view_, loop_);
     view_->presentPresetChanged();
-    editor_->getViewMan().presetNameChanged();
+    editor_->getViewMan().infoLines().presetNameChanged();
     return editor_->attach(container.GetWindow());
 }
 

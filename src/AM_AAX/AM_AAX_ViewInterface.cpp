@@ -2,6 +2,7 @@
 
 #include "AM_AAX/AM_AAX_Identifiers.h"
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/interface/AM_EditorScope.h"
 #include "AudioModulesFrame/formats/Vst2File.h"
 #include "AudioModulesFrame/hosts/HostParameters.h"

@@ -3,6 +3,7 @@
 
 #include "AM_AAX/AaxHost.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/editor/AM_Editor.h"
 #include "Platform/AM_EventLoop.h"
 #include "support/ShippedData.h"
@@ -48,11 +49,11 @@ TEST_F(AaxEditorApart, HasRecordsTextsAndTheEnginesMessages) {
     EXPECT_TRUE(view.getParamInfo(cutoff)->hasFlag(ParamFlag::locked));
 
     AM_ViewMan& viewMan = editor.getViewMan();
-    viewMan.setPreference("AudioPrefs", "HQ Default", "?", 0, AM_PreferenceType::audio,
-                          AM_PreferenceUpdate::quiet);
+    viewMan.preferences().setPreference("AudioPrefs", "HQ Default", "?", 0,
+                                        AM_PreferenceType::audio, AM_PreferenceUpdate::quiet);
     view.sendCom("AudioMan", "COM_REQUEST_AUDIO_PREF", "HQ Default");
     view.receiveComs();
-    EXPECT_STREQ(viewMan.getPreference("AudioPrefs", "HQ Default", 0), "NO");
+    EXPECT_STREQ(viewMan.preferences().getPreference("AudioPrefs", "HQ Default", 0), "NO");
 }
 
 TEST_F(AaxEditorApart, ExchangesAModulesStateWhileTheHostSavesWholeOnes) {

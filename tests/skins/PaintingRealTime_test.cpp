@@ -1,4 +1,6 @@
 // Once a picture has been painted, painting it again takes no memory.
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_AGG_Context.h"
 #include "AM_View/graphics/AM_GraphicFactory.h"
 #include "AM_View/graphics/AM_View_SVG.h"
@@ -39,11 +41,12 @@ TEST(Repainting, ShapesAndVectorGraphicsAllocateNothing) {
 class RepaintingSkins : public ShippedSkin {};
 
 TEST_P(RepaintingSkins, NoPageAllocates) {
-    ASSERT_TRUE(rig.waitUntil([&] { return !rig.viewMan().isPresetScanRunning(); }));
+    ASSERT_TRUE(
+        rig.waitUntil([&] { return !rig.viewMan().getViewInterface().isPresetScanRunning(); }));
     for (const std::string& page : pages()) {
         turnTo(page);
         rig.run([&] {
-            const auto repaint = [&] { rig.viewMan().redrawAll(); };
+            const auto repaint = [&] { rig.viewMan().painter().redrawAll(); };
             // A text that has just changed may bring a new glyph; a fault allocates every time.
             int fewest = INT_MAX;
             for (int round = 0; round < 4; ++round)

@@ -1,6 +1,9 @@
 // The skins that ship: complete, legible, and every control works its own parameter.
 #include "AM_View/Controls/captions/AM_View_Label.h"
 #include "AM_View/core/AM_FontControl.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
@@ -156,8 +159,9 @@ TEST_P(Skins, LoadAndShowEveryPageWithoutAWarning) {
     for (std::sregex_iterator use(script.begin(), script.end(), reference), end; use != end;
          ++use) {
         const std::string name = use->str(2);
-        EXPECT_TRUE(use->str(1) == "graphics" ? rig.viewMan().findGraphic(name) != nullptr
-                                              : rig.viewMan().findColour(name) != nullptr)
+        EXPECT_TRUE(use->str(1) == "graphics"
+                        ? rig.viewMan().resources().findGraphic(name) != nullptr
+                        : rig.viewMan().resources().findColour(name) != nullptr)
             << name;
     }
 }
@@ -202,7 +206,7 @@ TEST_P(Skins, TheFiltersPeakRisesWithTheResonanceAboveTheCutoff) {
     EXPECT_EQ(colourAt(0, 100), empty);
 
     const AM_Rect& box = pad.getBounds();
-    EXPECT_NE(rig.viewMan().findControlAt({box.right() + 4, box.bottom() + 4}),
+    EXPECT_NE(rig.viewMan().tree().findControlAt({box.right() + 4, box.bottom() + 4}),
               &rig.control("Filter peak"));
 }
 
@@ -449,7 +453,7 @@ TEST(SkinSettings, ASkinWithoutThemGetsTheSeparateOnes) {
     EditorRig shipped(EditorRig::shippedSkin, {.opens = false});
     EditorRig rig(Skin::page(1200, 720));
     TraceText trace;
-    rig.run([&] { rig.viewMan().showPreferencesPane(); });
+    rig.run([&] { rig.viewMan().options().showPreferencesPane(); });
     EXPECT_EQ(warningsIn(trace.take()), "");
     EXPECT_TRUE(rig.control("Preference list").isVisible());
     EXPECT_TRUE(rig.control("MidiAssignMenu").isVisible());

@@ -1,5 +1,6 @@
 #include "AM_View/core/AM_Animation.h"
 
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
 
@@ -56,7 +57,7 @@ Step positionStep(vec2 from, vec2 to) {
 void Manager::start(Item item) {
     if (!item.control)
         return;
-    item.startTime = item.control->viewMan().getTime();
+    item.startTime = item.control->viewMan().clock().getTime();
     item.step(*item.control, 0.0f);
     running_.push_back(std::make_shared<Item>(std::move(item)));
 }
@@ -99,7 +100,7 @@ void startSlide(AM_ViewControl& control, bool slidesIn, AM::Animation::Finish fi
     const vec2 inside = control.getParentControl()->getBounds().position();
     const vec2 outside = inside + vec2{control.getBounds().width, 0.0f};
     Step step = slidesIn ? positionStep(outside, inside) : positionStep(inside, outside);
-    control.viewMan().getAnimations().start(
+    control.viewMan().clock().getAnimations().start(
         makeAnimation(control, std::move(step), easeOutCubic, std::move(finish)));
 }
 

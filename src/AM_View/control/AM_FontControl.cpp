@@ -4,6 +4,9 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/control/AM_FontList.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPaths.h"
+#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 #include "AM_View/drawing/AM_Context.h"
 
@@ -16,7 +19,7 @@ constexpr uint32_t fontEntryId = AM_Menu::makeId(ControlCommand::font, 0);
 constexpr uint32_t fontSizeEntryId = AM_Menu::makeId(ControlCommand::font, 1);
 
 std::shared_ptr<const AM_FontList> fontsOfEditor(const AM_ViewMan& viewMan) {
-    return AM_FontList::of(viewMan.getPath(AM_PathKind::fonts).value_or(""));
+    return AM_FontList::of(viewMan.paths().getPath(AM_PathKind::fonts).value_or(""));
 }
 
 }  // namespace
@@ -33,12 +36,13 @@ AM_FontControl::AM_FontControl(AM_ViewMan& viewMan, const AM_Rect& bounds)
 AM_FontControl::Style AM_FontControl::readDefaultStyle(AM_ViewMan& viewMan) {
     constexpr AM_PreferenceType ofSkin = AM_PreferenceType::transient;
     const auto readAlignment = [&](std::string_view key) {
-        return std::clamp(viewMan.getDefaultInt("Font", key, 0, 1, ofSkin), 0, 2);
+        return std::clamp(viewMan.preferences().getDefaultInt("Font", key, 0, 1, ofSkin), 0, 2);
     };
-    return {.size = viewMan.getDefaultFloat("Font", "FontSize", 0, 9.0f, ofSkin),
-            .vOffset = viewMan.getDefaultFloat("Font", "FontVOffset", 0, -2.0f, ofSkin),
-            .alignment = static_cast<AM_TextAlignment>(readAlignment("FontAlignment")),
-            .vAlignment = static_cast<AM_TextVAlignment>(readAlignment("FontVAlignment"))};
+    return {
+        .size = viewMan.preferences().getDefaultFloat("Font", "FontSize", 0, 9.0f, ofSkin),
+        .vOffset = viewMan.preferences().getDefaultFloat("Font", "FontVOffset", 0, -2.0f, ofSkin),
+        .alignment = static_cast<AM_TextAlignment>(readAlignment("FontAlignment")),
+        .vAlignment = static_cast<AM_TextVAlignment>(readAlignment("FontVAlignment"))};
 }
 
 const AM_Font* AM_FontControl::findFont(std::string_view name) const {
@@ -93,15 +97,16 @@ void AM_FontControl::buildEditMenu() {
     const auto flags = [](bool isCurrent) {
         return AM_Menu::Flag::allSelected | AM_Menu::checkMark(isCurrent);
     };
-    const int fontMenu = viewMan().addSubMenu(AM_Menu::rootMenu, "Font");
+    const int fontMenu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Font");
     for (const std::unique_ptr<AM_Font>& each : fonts_->getFonts()) {
         const AM_Font* font = each.get();
-        viewMan().addMenuItem(fontMenu, fontEntryId, font->getName(), flags(font == font_), font);
+        viewMan().menus().addMenuItem(fontMenu, fontEntryId, font->getName(), flags(font == font_),
+                                      font);
     }
-    const int sizeMenu = viewMan().addSubMenu(AM_Menu::rootMenu, "Font Size");
+    const int sizeMenu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Font Size");
     for (const float& size : offeredFontSizes)
-        viewMan().addMenuItem(sizeMenu, fontSizeEntryId, AM_STD::toText("%.0fpx", size),
-                              flags(size == style_.size), &size);
+        viewMan().menus().addMenuItem(sizeMenu, fontSizeEntryId, AM_STD::toText("%.0fpx", size),
+                                      flags(size == style_.size), &size);
 }
 
 bool AM_FontControl::executeMenuCommand(const AM_MenuChoice& choice) {

@@ -3,11 +3,16 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTextInput.h"
+#include "AM_View/dialogs/AM_TextRequest.h"
 
 void addMenuAction(AM_ViewControl& owner, std::string_view text, AM_Menu::Callback callback,
                    AM_Menu::Flags flags, int menu) {
-    owner.viewMan().addMenuItem(menu, ControlCommand::own, text, flags, std::move(callback));
+    owner.viewMan().menus().addMenuItem(menu, ControlCommand::own, text, flags,
+                                        std::move(callback));
 }
 
 void addMenuSwitch(AM_ViewControl& owner, std::string_view text, bool& member) {
@@ -20,19 +25,19 @@ void addMenuSwitch(AM_ViewControl& owner, std::string_view text, bool& member) {
 
 void addEmbedSelectionMenu(AM_ViewControl& container) {
     AM_ViewMan& viewMan = container.viewMan();
-    if (!viewMan.getFocusedControl())
+    if (!viewMan.editing().getFocusedControl())
         return;
     const auto embed = [&container] {
         AM_STD::trace("wanna send AM_Message_PaneEmbedToLayerReply");
-        if (AM_ViewControl* selection = container.viewMan().getFocusedControl()) {
+        if (AM_ViewControl* selection = container.viewMan().editing().getFocusedControl()) {
             AM_STD::trace("sending!");
             selection->selectionMessage(container, AM_Message_PaneEmbedToLayerReply,
                                         1u << container.getCurrentLayer(), nullptr);
         }
     };
-    viewMan.addMenuSeparator();
+    viewMan.menus().addMenuSeparator();
     addMenuAction(container, "embed to Layer", embed, 0,
-                  viewMan.addSubMenu(AM_Menu::rootMenu, "Selection"));
+                  viewMan.menus().addSubMenu(AM_Menu::rootMenu, "Selection"));
 }
 
 void addRenameLayerItem(AM_ViewControl& container,
@@ -41,9 +46,9 @@ void addRenameLayerItem(AM_ViewControl& container,
     const AM_TextRequest request{.text = std::string(container.getLayerName(layer)),
                                  .capacity = AM_GuiObject::maximumNameLength + 1,
                                  .accept = std::bind_front(std::move(rename), layer)};
-    container.viewMan().addMenuSeparator();
+    container.viewMan().menus().addMenuSeparator();
     addMenuAction(container, AM_STD::toText("rename %s", request.text), [&container, request] {
-        container.viewMan().requestTextInput(container, request);
+        container.viewMan().textInput().requestTextInput(container, request);
     });
-    container.viewMan().addMenuSeparator();
+    container.viewMan().menus().addMenuSeparator();
 }

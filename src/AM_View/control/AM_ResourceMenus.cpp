@@ -4,7 +4,11 @@
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_RootView.h"
 #include "AM_View/core/AM_SkinEdits.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -15,7 +19,7 @@ constexpr std::string_view toolNamePrefix = "*i*";
 constexpr int mostParameterSubMenus = 100;
 
 int chosenModuleOf(const AM_ViewControl& control) {
-    AM_RootView* root = control.viewMan().getRootView();
+    AM_RootView* root = control.viewMan().tree().getRootView();
     const int module = root ? root->tools().chosenModule : 0;
     return control.viewInterface().getModuleInfo(module) ? module : 0;
 }
@@ -39,7 +43,7 @@ bool addModuleParameters(AM_ViewControl& control, int port, int module, int menu
     const auto parameters =
         listParameters(control.viewInterface(), module, control.getPortDescriptor(port));
     if (!parameters.empty() && !title.empty())
-        menu = control.viewMan().addSubMenu(menu, title);
+        menu = control.viewMan().menus().addSubMenu(menu, title);
     for (const ParamInfo* parameter : parameters) {
         const auto bind = [&control, port, parameter] {
             editSettings(control, [&] { control.connectParameterPort(port, parameter); });
@@ -51,8 +55,8 @@ bool addModuleParameters(AM_ViewControl& control, int port, int module, int menu
 }
 
 void addUnusablePort(AM_ViewControl& control, int port, int menu) {
-    control.viewMan().addMenuItem(menu, 0, control.getPortDescriptor(port)->name,
-                                  AM_Menu::Flag::disabled);
+    control.viewMan().menus().addMenuItem(menu, 0, control.getPortDescriptor(port)->name,
+                                          AM_Menu::Flag::disabled);
 }
 
 void addPortByModules(AM_ViewControl& control, int port, int menu) {
@@ -62,7 +66,8 @@ void addPortByModules(AM_ViewControl& control, int port, int menu) {
         if (listParameters(engine, module, control.getPortDescriptor(port)).empty())
             continue;
         if (!portMenu)
-            portMenu = control.viewMan().addSubMenu(menu, control.getPortDescriptor(port)->name);
+            portMenu =
+                control.viewMan().menus().addSubMenu(menu, control.getPortDescriptor(port)->name);
         addModuleParameters(control, port, module, *portMenu,
                             engine.getModuleInfo(module)->longName);
     }
@@ -79,7 +84,7 @@ void addModuleChoices(AM_ViewControl& control, int menu) {
     const AM_View_Interface& engine = control.viewInterface();
     for (int module = 0; module < engine.getNumModules(); ++module) {
         const auto choose = [&control, module] {
-            if (AM_RootView* root = control.viewMan().getRootView())
+            if (AM_RootView* root = control.viewMan().tree().getRootView())
                 root->tools().chosenModule = module;
         };
         if (!listParameters(engine, module, nullptr).empty())
@@ -93,7 +98,8 @@ void addModuleChoices(AM_ViewControl& control, int menu) {
 // ---- Parameters ----
 
 void addModuleChooser(AM_ViewControl& control, int menu) {
-    addModuleChoices(control, control.viewMan().addSubMenu(menu, chosenModuleTitle(control)));
+    addModuleChoices(control,
+                     control.viewMan().menus().addSubMenu(menu, chosenModuleTitle(control)));
 }
 
 void addChosenModuleParameters(AM_ViewControl& control, int port, int menu) {
@@ -103,27 +109,27 @@ void addChosenModuleParameters(AM_ViewControl& control, int port, int menu) {
 
 void addParametersMenu(AM_ViewControl& control) {
     AM_ViewMan& viewMan = control.viewMan();
-    const int menu = viewMan.addSubMenu(AM_Menu::rootMenu, "Parameters");
+    const int menu = viewMan.menus().addSubMenu(AM_Menu::rootMenu, "Parameters");
     if (control.getNumPorts() * control.viewInterface().getNumModules() <= mostParameterSubMenus) {
         for (const AM_Port& port : control.getPorts())
             addPortByModules(control, port.number, menu);
         return;
     }
-    viewMan.addMenuItem(menu, 0, chosenModuleTitle(control));
+    viewMan.menus().addMenuItem(menu, 0, chosenModuleTitle(control));
     for (const AM_Port& port : control.getPorts()) {
         if (!addModuleParameters(control, port.number, chosenModuleOf(control), menu,
                                  port.descriptor->name))
             addUnusablePort(control, port.number, menu);
     }
-    viewMan.addMenuSeparator(menu);
-    addModuleChoices(control, viewMan.addSubMenu(menu, "Select Module"));
+    viewMan.menus().addMenuSeparator(menu);
+    addModuleChoices(control, viewMan.menus().addSubMenu(menu, "Select Module"));
 }
 
 // ---- Colours ----
 
 std::vector<AM_Colour*> listColours(AM_ViewMan& viewMan) {
     std::vector<AM_Colour*> colours;
-    for (AM_Colour& colour : AM_Siblings<AM_Colour>(viewMan.getColourRoot())) {
+    for (AM_Colour& colour : AM_Siblings<AM_Colour>(viewMan.resources().getColourRoot())) {
         if (colour.isFlag20Set() && !std::string_view(colour.getName()).starts_with(toolNamePrefix))
             colours.push_back(&colour);
     }
@@ -139,20 +145,20 @@ bool isDefaultColour(const AM_Colour& colour) {
 void addColourChoices(AM_ViewControl& control, int slot, int menu) {
     AM_ViewMan& viewMan = control.viewMan();
     const uint32_t id = AM_Menu::makeId(ControlCommand::setColour, static_cast<uint32_t>(slot));
-    viewMan.addMenuItem(menu, id, "None");
-    viewMan.addMenuSeparator(menu);
-    if (AM_Colour* last = viewMan.getCurrentColour(); last && last->isFlag20Set()) {
-        viewMan.addMenuItem(menu, id, last->getName(), 0, last);
-        viewMan.addMenuSeparator(menu);
+    viewMan.menus().addMenuItem(menu, id, "None");
+    viewMan.menus().addMenuSeparator(menu);
+    if (AM_Colour* last = viewMan.editing().getCurrentColour(); last && last->isFlag20Set()) {
+        viewMan.menus().addMenuItem(menu, id, last->getName(), 0, last);
+        viewMan.menus().addMenuSeparator(menu);
     }
-    const int standard = viewMan.addSubMenu(menu, "Standard");
-    const int defaults = viewMan.addSubMenu(menu, "Default");
+    const int standard = viewMan.menus().addSubMenu(menu, "Standard");
+    const int defaults = viewMan.menus().addSubMenu(menu, "Default");
     for (AM_Colour* colour : listColours(viewMan))
-        viewMan.addMenuItem(isDefaultColour(*colour) ? defaults
-                            : colour->isShown()      ? menu
-                                                     : standard,
-                            id, colour->getName(),
-                            AM_Menu::checkMark(colour == control.getColour(slot)), colour);
+        viewMan.menus().addMenuItem(isDefaultColour(*colour) ? defaults
+                                    : colour->isShown()      ? menu
+                                                             : standard,
+                                    id, colour->getName(),
+                                    AM_Menu::checkMark(colour == control.getColour(slot)), colour);
 }
 
 // ---- Graphics ----
@@ -160,13 +166,13 @@ void addColourChoices(AM_ViewControl& control, int slot, int menu) {
 void addGraphicChoices(AM_ViewControl& control, int slot, int menu) {
     AM_ViewMan& viewMan = control.viewMan();
     const uint32_t id = AM_Menu::makeId(ControlCommand::setGraphic, static_cast<uint32_t>(slot));
-    viewMan.addMenuItem(menu, id, "None");
-    viewMan.addMenuSeparator(menu);
-    if (AM_Graphic* last = viewMan.getCurrentGraphic()) {
-        viewMan.addMenuItem(menu, id, last->getName(), 0, last);
-        viewMan.addMenuSeparator(menu);
+    viewMan.menus().addMenuItem(menu, id, "None");
+    viewMan.menus().addMenuSeparator(menu);
+    if (AM_Graphic* last = viewMan.editing().getCurrentGraphic()) {
+        viewMan.menus().addMenuItem(menu, id, last->getName(), 0, last);
+        viewMan.menus().addMenuSeparator(menu);
     }
-    viewMan.addGraphicsMenu(menu, id);
+    viewMan.menus().addGraphicsMenu(menu, id);
 }
 
 void buildGraphicMenu(AM_Menu::Menu& menu, AM_ViewMan& viewMan,
@@ -180,9 +186,9 @@ void buildGraphicMenu(AM_Menu::Menu& menu, AM_ViewMan& viewMan,
             .setEnabled(enabled);
     };
     offer(menu, nullptr);
-    for (int path = 1; path < AM_ViewMan::getNumGraphicPaths(); ++path) {
-        AM_Menu::Menu group(nullptr, std::string(AM_ViewMan::getGraphicPathName(path)));
-        for (AM_Graphic& graphic : AM_Siblings<AM_Graphic>(viewMan.getGraphicsRoot())) {
+    for (int path = 1; path < AM_ViewResources::getNumGraphicPaths(); ++path) {
+        AM_Menu::Menu group(nullptr, std::string(AM_ViewResources::getGraphicPathName(path)));
+        for (AM_Graphic& graphic : AM_Siblings<AM_Graphic>(viewMan.resources().getGraphicsRoot())) {
             if (graphic.isShown() && static_cast<int>(graphic.getPath()) == path)
                 offer(group, &graphic);
         }

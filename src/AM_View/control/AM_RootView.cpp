@@ -2,7 +2,12 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_ControlRoles.h"
+#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/core/AM_ViewKeys.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "Platform/AM_Input.h"
 
@@ -124,14 +129,14 @@ bool AM_RootView::snapToGrid(vec2 point, vec2& correction) const {
 void AM_RootView::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
     if (message == AM_Message_ToggleGrid)
         toggleGrid();
-    else if (message == AM_Message_EditorToolsShown && viewMan().isEditorReady())
+    else if (message == AM_Message_EditorToolsShown && viewMan().editing().isEditorReady())
         bindToolFields();
     AM_ViewControl::receiveMessage(sender, message, value, data);
 }
 
 void AM_RootView::bindToolFields() {
     for (const ToolField& row : toolFields) {
-        if (auto* field = viewMan().findControl<iIntegerField>(row.controlName))
+        if (auto* field = viewMan().tree().findControl<iIntegerField>(row.controlName))
             field->bindInteger(this, row.label, tools_.*row.value, row.names, row.minimum,
                                row.maximum);
     }
@@ -140,11 +145,11 @@ void AM_RootView::bindToolFields() {
 void AM_RootView::toggleGrid() {
     tools_.gridVisible = !tools_.gridVisible;
     invalidate();
-    AM_ViewInfoLine& line = viewMan().getInfoLine(AM_ViewInfoLine::parameterLine);
+    AM_ViewInfoLine& line = viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
     line.setSource(getName());
     line.setLabel(tools_.gridVisible ? "Grid ON" : "Grid OFF");
     line.setValueText(AM_STD::toText("pix: %d", tools_.gridSpacing));
-    viewMan().setInfoLineShown(AM_ViewInfoLine::parameterLine, false);
+    viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, false);
 }
 
 void AM_RootView::listenerValueChanged(int, const AM_PortValue&) {
@@ -153,9 +158,9 @@ void AM_RootView::listenerValueChanged(int, const AM_PortValue&) {
 
 bool AM_RootView::mouseDown(vec2 point, unsigned) {
     const std::optional<char32_t> key = findToolTabKey(getBounds(), point);
-    if (key && viewMan().isEditorReady()) {
-        viewMan().clearEventGuard();
-        viewMan().handleKeyEvent(*key, 0);
+    if (key && viewMan().editing().isEditorReady()) {
+        viewMan().pointer().clearEventGuard();
+        viewMan().keys().handleKeyEvent(*key, 0);
     } else {
         sendMessage(0, AM_Message_BackgroundClick, 0, nullptr);
     }

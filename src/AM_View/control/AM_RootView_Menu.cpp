@@ -2,8 +2,11 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_RootView.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewNames.h"
+#include "AM_View/core/AM_ViewSkins.h"
 
 namespace {
 
@@ -29,10 +32,10 @@ constexpr KeyEntry rootKeyEntries[] = {
 }  // namespace
 
 void AM_RootView::addGridItems() {
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addMenuAction(
         *this, "show Grid", [this] { toggleGrid(); }, AM_Menu::checkMark(tools_.gridVisible));
-    const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Grid Spacing");
+    const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Grid Spacing");
     for (int spacing = finestGrid; spacing <= widestGrid; ++spacing) {
         const auto choose = [this, spacing] {
             tools_.gridSpacing = spacing;
@@ -46,30 +49,30 @@ void AM_RootView::addGridItems() {
 void AM_RootView::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
     addGridItems();
-    AM_ViewMan::EditorOptions& options = viewMan().getEditorOptions();
+    AM_ViewEditing::EditorOptions& options = viewMan().editing().getEditorOptions();
     addMenuSwitch(*this, "Construction History", options.geometryBroadcast);
     addMenuSwitch(*this, "Live Scale", options.showBounds);
     addMenuSwitch(*this, "First Click", options.firstClick);
 
-    viewMan().addMenuSeparator();
-    const int cloning = viewMan().addSubMenu(AM_Menu::rootMenu, "Cloning");
+    viewMan().menus().addMenuSeparator();
+    const int cloning = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Cloning");
     for (int mode = 0; mode < std::ssize(AM_ViewNames::cloneModes); ++mode)
         addMenuAction(
             *this, AM_ViewNames::cloneModes[mode].text,
-            [this, mode] { viewMan().setCloneCount(mode); },
+            [this, mode] { viewMan().editing().setCloneCount(mode); },
             AM_Menu::checkMark(mode == options.cloneCount), cloning);
 
-    const bool isEditing = viewMan().isEditMode();
-    viewMan().addMenuSeparator();
+    const bool isEditing = viewMan().editing().isEditMode();
+    viewMan().menus().addMenuSeparator();
     if (isEditing)
-        addMenuAction(*this, "save changes", [this] { viewMan().saveSetup(); });
-    viewMan().addMenuSeparator();
+        addMenuAction(*this, "save changes", [this] { viewMan().skins().saveSetup(); });
+    viewMan().menus().addMenuSeparator();
     addMenuAction(*this, isEditing ? "check out" : "back to edit",
-                  [this, isEditing] { viewMan().setEditMode(!isEditing); });
+                  [this, isEditing] { viewMan().editing().setEditMode(!isEditing); });
 
     for (const KeyEntry& entry : rootKeyEntries) {
         if (!entry.key)
-            viewMan().addMenuSeparator();
+            viewMan().menus().addMenuSeparator();
         else
             addMenuAction(*this, entry.text, [this, key = std::string(entry.key)]() mutable {
                 viewMan().receiveMessage(this, AM_Message_KeyCommand, 0, key.data());

@@ -1,9 +1,13 @@
 #include "AM_View/core/AM_SkinEdits.h"
 
 #include "AM_View/core/AM_ViewControl_Undo.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_Graphic.h"
+
+#include <map>
 
 namespace {
 
@@ -110,23 +114,23 @@ private:
 
 void pushSettingsUndo(AM_ViewControl& control) {
     AM_ViewMan& viewMan = control.viewMan();
-    viewMan.addUndoObject(std::make_unique<SettingsUndo>(control));
-    if (!control.isSelected() || !viewMan.getFocusedControl())
+    viewMan.history().addUndoObject(std::make_unique<SettingsUndo>(control));
+    if (!control.isSelected() || !viewMan.editing().getFocusedControl())
         return;
-    for (AM_ViewControl* selected : viewMan.getFocusedControl()->getSelectionFromHere()) {
+    for (AM_ViewControl* selected : viewMan.editing().getFocusedControl()->getSelectionFromHere()) {
         if (selected != &control)
-            viewMan.addUndoObject(std::make_unique<SettingsUndo>(*selected));
+            viewMan.history().addUndoObject(std::make_unique<SettingsUndo>(*selected));
     }
 }
 
 void editSettings(AM_ViewControl& control, const std::function<void()>& edit) {
     pushSettingsUndo(control);
     edit();
-    control.viewMan().commitUndoStep();
+    control.viewMan().history().commitUndoStep();
     control.invalidate();
     control.addInspectorRiders();
 }
 
 void pushCreationUndo(AM_ViewControl& control) {
-    control.viewMan().addUndoObject(std::make_unique<CreationUndo>(control));
+    control.viewMan().history().addUndoObject(std::make_unique<CreationUndo>(control));
 }

@@ -4,7 +4,10 @@
 #include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_UndoHistory.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
 #include "AudioModulesFrame/values/AM_ValueToString.h"
@@ -198,16 +201,17 @@ bool AM_ValueEntry::keepTyping(std::string_view label, std::string_view shown) {
 }
 
 void AM_ValueEntry::show(std::string_view label, std::string_view text) {
-    AM_ViewInfoLine& line = control_.viewMan().getInfoLine(AM_ViewInfoLine::parameterLine);
+    AM_ViewInfoLine& line =
+        control_.viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
     line.setSource({});
     line.setLabel(label);
     line.setValueText(text);
-    control_.viewMan().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
+    control_.viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
     control_.invalidate();
 }
 
 bool AM_ValueEntry::send(float value) {
-    AM_UndoHistory& history = control_.viewMan().getUndoHistory();
+    AM_UndoHistory& history = control_.viewMan().history().getUndoHistory();
     if (!history.isKeyGroupOpen()) {
         control_.pushParameterUndo(port_);
         history.openKeyGroup();
@@ -222,11 +226,11 @@ bool AM_ValueEntry::send(float value) {
 }
 
 bool AM_ValueEntry::copy(std::string text) {
-    AM_Clipboard::copyTextToClipboard(control_.viewMan().startCopySession()->content(),
+    AM_Clipboard::copyTextToClipboard(control_.viewMan().transfers().startCopySession()->content(),
                                       std::move(text));
     return true;
 }
 
 std::string AM_ValueEntry::paste() {
-    return control_.viewMan().startPasteSession()->content().getText().value_or("");
+    return control_.viewMan().transfers().startPasteSession()->content().getText().value_or("");
 }

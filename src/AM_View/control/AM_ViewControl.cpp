@@ -2,7 +2,13 @@
 #include "AM_View/core/AM_ViewControl.h"
 
 #include "AM_STD/AM_Text.h"
+#include "AM_View/core/AM_ViewClock.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/graphics/AM_Graphic.h"
 
@@ -20,7 +26,7 @@ const AM_ControlType AM_ControlType::none{};
 
 AM_ViewControl::AM_ViewControl(AM_ViewMan& viewMan, const AM_Rect& bounds,
                                const AM_ControlType& type)
-    : AM_GuiObject(&viewMan),
+    : AM_GuiObject(&viewMan.resources()),
       viewMan_(viewMan),
       type_(type),
       life_(std::make_shared<char>()),
@@ -40,7 +46,7 @@ AM_ViewControl::~AM_ViewControl() {
     if (isDisposed())
         sendMessage(0, AM_Message_ControlDeleted, 0, nullptr);
     leaveSelection();
-    viewMan_.forgetControl(*this);
+    viewMan_.tree().forgetControl(*this);
 }
 
 AM_View_Interface& AM_ViewControl::viewInterface() const {
@@ -63,13 +69,14 @@ void AM_ViewControl::setupPortsAndResources(const AM_ControlSlots& slots) {
 
     colours_.clear();
     for (const std::string_view name : slots.colours)
-        colours_.push_back(viewMan_.findColour(defaultResourceName(name)));
+        colours_.push_back(viewMan_.resources().findColour(defaultResourceName(name)));
 
     graphics_.assign(slots.graphics.size(), nullptr);
-    if (isPane_ || !viewMan_.offersDefaultGraphics())
+    if (isPane_ || !viewMan_.resources().offersDefaultGraphics())
         return;
     for (int slot = 0; slot < getNumGraphics(); ++slot)
-        storeGraphic(viewMan_.findGraphic(defaultResourceName(getGraphicName(slot))), slot);
+        storeGraphic(viewMan_.resources().findGraphic(defaultResourceName(getGraphicName(slot))),
+                     slot);
 }
 
 void AM_ViewControl::forEachControl(const std::function<void(AM_ViewControl&)>& visit) {
@@ -110,7 +117,7 @@ AM_ViewControl& AM_ViewControl::addSubControl(std::unique_ptr<AM_ViewControl> ch
     if (offsetByParent)
         added.offsetBy(bounds_.position());
     added.setLayerMask(layerMask);
-    viewMan_.registerControl(added, this);
+    viewMan_.tree().registerControl(added, this);
     added.setVisibleForLayer(isVisible_);
     added.invalidate();
     return added;
@@ -124,9 +131,9 @@ std::unique_ptr<AM_ViewControl> AM_ViewControl::detach() {
         hasDisplay = hasDisplay || control.hasTypeFlag(ControlFlag::display);
     });
     unlink();
-    viewMan_.invalidateTimerChain();
+    viewMan_.clock().invalidateTimerChain();
     if (hasDisplay)
-        viewMan_.updateDisplayChain();
+        viewMan_.infoLines().updateDisplayChain();
     return std::unique_ptr<AM_ViewControl>(this);
 }
 
@@ -136,8 +143,9 @@ void AM_ViewControl::deleteLater() {
     setVisibleForLayer(false);
     setDisposed(true);
     // It goes with the task, once no handler waits that could return into it.
-    viewMan_.postTask({[doomed = std::shared_ptr(detach())](AM_ViewMan& viewMan) {
-        return viewMan.getModal().isWaiting() ? AM_Exec::Repeat::again : AM_Exec::Repeat::finished;
+    viewMan_.clock().postTask({[doomed = std::shared_ptr(detach())](AM_ViewMan& viewMan) {
+        return viewMan.prompts().getModal().isWaiting() ? AM_Exec::Repeat::again
+                                                        : AM_Exec::Repeat::finished;
     }});
 }
 
@@ -147,7 +155,8 @@ AM_ViewControl* AM_ViewControl::findChildLabel() const {
 }
 
 void AM_ViewControl::createLabel(int placement) {
-    std::unique_ptr<AM_ViewControl> created = viewMan_.createControlOfType(labelTypeName);
+    std::unique_ptr<AM_ViewControl> created =
+        viewMan_.registry().createControlOfType(labelTypeName);
     if (!created)
         return;
     created->setLabelText(getName());
@@ -175,5 +184,5 @@ void AM_ViewControl::setTimerEnabled(bool enabled) {
         setTypeFlags(ControlFlag::timer);
     else
         clearTypeFlags(ControlFlag::timer);
-    viewMan_.invalidateTimerChain();
+    viewMan_.clock().invalidateTimerChain();
 }

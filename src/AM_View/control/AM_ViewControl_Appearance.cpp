@@ -2,6 +2,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/control/ControlSlotIndex.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -66,7 +67,7 @@ void AM_ViewControl::storeGraphic(AM_Graphic* graphic, int slot) {
 
 // Outside edit mode the selection only follows the pointer, and means nothing to the slots.
 AM_ViewControl* AM_ViewControl::getEditedSelection() const {
-    return isEditMode() && isSelected() ? viewMan_.getFocusedControl() : nullptr;
+    return isEditMode() && isSelected() ? viewMan_.editing().getFocusedControl() : nullptr;
 }
 
 void AM_ViewControl::setColour(AM_Colour* colour, int slot) {
@@ -76,7 +77,7 @@ void AM_ViewControl::setColour(AM_Colour* colour, int slot) {
         return;
     }
     storeColour(colour, slot);
-    if (viewMan_.isGeometryBroadcast())
+    if (viewMan_.editing().isGeometryBroadcast())
         tellClones(AM_Message_MasterColour, slot, colour);
 }
 
@@ -87,7 +88,7 @@ void AM_ViewControl::setGraphic(AM_Graphic* graphic, int slot) {
         return;
     }
     storeGraphic(graphic, slot);
-    if (viewMan_.isGeometryBroadcast())
+    if (viewMan_.editing().isGeometryBroadcast())
         tellClones(AM_Message_MasterGraphic, slot, graphic);
 }
 
@@ -104,7 +105,7 @@ void AM_ViewControl::setGraphicByName(AM_Graphic* graphic, std::string_view slot
         if (slot < 0)
             continue;
         control->storeGraphic(graphic, slot);
-        if (viewMan_.isGeometryBroadcast())
+        if (viewMan_.editing().isGeometryBroadcast())
             control->tellClones(AM_Message_MasterGraphic, slot, graphic);
     }
 }
@@ -112,7 +113,7 @@ void AM_ViewControl::setGraphicByName(AM_Graphic* graphic, std::string_view slot
 void AM_ViewControl::applyColour(AM_Colour* colour, int slot) {
     setColour(colour, slot);
     addInspectorRiders();
-    viewMan_.setCurrentColour(colour);
+    viewMan_.editing().setCurrentColour(colour);
 }
 
 void AM_ViewControl::copyAppearance(AM_ViewControl& other) {

@@ -1,6 +1,14 @@
 // Painting a tree of controls, the frames and badges that all of them share, and asking for it.
+#include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewKeys.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
 
@@ -72,11 +80,11 @@ void AM_ViewControl::invalidate() {
 
     const AM_Rect rect = getVisibleBounds();
     if (!isEditMode()) {
-        if (rect.isEmpty() || (!isRaised && viewMan_.isRectCoveredByOverlay(rect)))
+        if (rect.isEmpty() || (!isRaised && viewMan_.painter().isRectCoveredByOverlay(rect)))
             return;
         ++redrawCount_;
     }
-    viewMan_.invalidateRect(rect);
+    viewMan_.painter().invalidateRect(rect);
 }
 
 void AM_ViewControl::drawRecursive(AM_Context& context, const AM_Rect& clip, AM_DrawPasses passes) {
@@ -113,8 +121,8 @@ void AM_ViewControl::drawForeground(AM_Context& context) {
         drawEditFrame(context);
         return;
     }
-    if (viewMan_.getActiveControl() == this && viewMan_.isShowKeyFocus() &&
-        isValueEditableByText() && viewMan_.isKeyControlEnabled()) {
+    if (viewMan_.pointer().getActiveControl() == this && viewMan_.keys().isShowKeyFocus() &&
+        isValueEditableByText() && viewMan_.options().isKeyControlEnabled()) {
         context.setColourRGBA(keyFocusColour);
         drawStateFrame(context);
         isFocusDrawn_ = true;
@@ -127,7 +135,7 @@ void AM_ViewControl::drawEditFrame(AM_Context& context) {
     context.setColourRGBA(editFrameColour(*this));
     context.frameRect(frame, 1.0f);
     if (isSelected() && !hasState(marked | locked | noHandles | noResize) &&
-        viewMan_.isShowBounds())
+        viewMan_.editing().isShowBounds())
         drawResizeHandles(context, bounds_);
     if (hasTypeFlag(ControlFlag::surface | ControlFlag::filter | ControlFlag::primitive)) {
         context.setFontSize(badgeFontSize);
@@ -144,7 +152,7 @@ void AM_ViewControl::drawLockBadge(AM_Context& context, const AM_Rect& rect) {
     const auto isLocked = [](const AM_Port& port) { return port.hasFlag(ParamFlag::locked); };
     if (isPane_ || std::ranges::none_of(ports_, isLocked))
         return;
-    if (AM_Graphic* badge = viewMan_.findGraphic("Lock")) {
+    if (AM_Graphic* badge = viewMan_.resources().findGraphic("Lock")) {
         if (badge->getUseCount() == 0)
             badge->acquire();
         badge->paint(context, placeBadge({badge->getWidth(), badge->getHeight()}, rect), {});
@@ -185,15 +193,16 @@ void AM_ViewControl::drawMidiLearnState(AM_Context& context) {
     if (parameters.empty())
         return;
     std::vector<MidiAssign> assigns;
-    if (AM_PreferencesView* preferences = viewMan_.getPreferencesView())
+    if (AM_PreferencesView* preferences = viewMan_.preferences().getPreferencesView())
         assigns = preferences->getMidiAssignMap().getContent().assigns;
 
     bool isAssigned = false;
     bool isArmed = false;
     for (const ParamInfo* parameter : parameters) {
         isAssigned = isAssigned || hasController(assigns, *parameter);
-        isArmed = isArmed || viewMan_.isLearnController(parameter->ParamID);
+        isArmed = isArmed || viewMan_.midiLearn().isLearnController(parameter->ParamID);
     }
-    drawStateFrame(context, isAssigned, viewMan_.findColour(isArmed ? "CC select" : "CC unset"),
-                   viewMan_.findColour("CC set"));
+    drawStateFrame(context, isAssigned,
+                   viewMan_.resources().findColour(isArmed ? "CC select" : "CC unset"),
+                   viewMan_.resources().findColour("CC set"));
 }

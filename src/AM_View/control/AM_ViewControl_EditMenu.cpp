@@ -4,7 +4,11 @@
 #include "AM_View/core/AM_ResourceMenus.h"
 #include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -14,45 +18,46 @@ namespace {
 constexpr int layerMaskBits = 32;
 
 void addTypesOf(AM_ViewMan& viewMan, AM_ControlCategory category, int menu) {
-    for (const AM_ControlTableRow& row : AM_ViewMan::getControlTypeList()) {
+    for (const AM_ControlTableRow& row : AM_ViewRegistry::getControlTypeList()) {
         if (row.category == category)
-            viewMan.addMenuItem(menu, ControlCommand::createControl, row.type->name, 0, row.type);
+            viewMan.menus().addMenuItem(menu, ControlCommand::createControl, row.type->name, 0,
+                                        row.type);
     }
 }
 
 void createModuleControls(AM_ViewControl& container, int module) {
     const uint32_t numBefore = container.countChildren();
-    container.viewMan().createDefaultControls(container, module);
+    container.viewMan().registry().createDefaultControls(container, module);
     for (AM_ViewControl* made = container.subControls().at(static_cast<int>(numBefore)); made;
          made = made->getNextControl())
         pushCreationUndo(*made);
-    container.viewMan().commitUndoStep();
+    container.viewMan().history().commitUndoStep();
 }
 
 void addCreateMenu(AM_ViewControl& container) {
     using enum AM_ControlCategory;
     AM_ViewMan& viewMan = container.viewMan();
-    const int menu = viewMan.addSubMenu(AM_Menu::rootMenu, "create control");
+    const int menu = viewMan.menus().addSubMenu(AM_Menu::rootMenu, "create control");
     addTypesOf(viewMan, common, menu);
-    viewMan.addMenuSeparator(menu);
+    viewMan.menus().addMenuSeparator(menu);
     addTypesOf(viewMan, further, menu);
     for (const auto& [category, title] : {std::pair{curves, "Curves and Graphs"},
                                           {browsing, "Browsing"},
                                           {layout, "Layout"},
                                           {other, "Other"},
                                           {uiEditor, "UI Editor"}})
-        addTypesOf(viewMan, category, viewMan.addSubMenu(menu, title));
+        addTypesOf(viewMan, category, viewMan.menus().addSubMenu(menu, title));
 
-    viewMan.addMenuSeparator(menu);
-    const int modules = viewMan.addSubMenu(menu, "module");
-    viewMan.addMenuSeparator(menu);
-    const int reassign = viewMan.addSubMenu(menu, "reassign children");
+    viewMan.menus().addMenuSeparator(menu);
+    const int modules = viewMan.menus().addSubMenu(menu, "module");
+    viewMan.menus().addMenuSeparator(menu);
+    const int reassign = viewMan.menus().addSubMenu(menu, "reassign children");
     for (int module = 0; module < container.viewInterface().getNumModules(); ++module) {
         const char* name = container.viewInterface().getModuleInfo(module)->longName;
         addMenuAction(
             container, name, [&container, module] { createModuleControls(container, module); }, 0,
             modules);
-        viewMan.addMenuItem(
+        viewMan.menus().addMenuItem(
             reassign,
             AM_Menu::makeId(ControlCommand::reassignModule, static_cast<uint32_t>(module)), name);
     }
@@ -67,16 +72,16 @@ void createControlAt(AM_ViewControl& container, const AM_ControlType& type, vec2
     if (type.labelPlacement != 0)
         control.createLabel(type.labelPlacement);
     pushCreationUndo(control);
-    container.viewMan().commitUndoStep();
+    container.viewMan().history().commitUndoStep();
     container.invalidate();
     container.sendMessage(0, AM_Message_ControlCreated, 0, &control);
 }
 
 void addListenersMenu(AM_ViewControl& control) {
-    const int menu = control.viewMan().addSubMenu(AM_Menu::rootMenu, "Listeners");
+    const int menu = control.viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Listeners");
     for (int slot = 0; slot < control.getNumListeners(); ++slot) {
         int slotMenu =
-            control.viewMan().addSubMenu(menu, control.getListenerDescriptor(slot)->name);
+            control.viewMan().menus().addSubMenu(menu, control.getListenerDescriptor(slot)->name);
         control.sendMessage(AM_TYPE_ViewControl, AM_Message_CollectPortProviders,
                             static_cast<uint32_t>(slot), &slotMenu);
     }
@@ -85,20 +90,21 @@ void addListenersMenu(AM_ViewControl& control) {
 void addSlotMenus(AM_ViewControl& control) {
     AM_ViewMan& viewMan = control.viewMan();
     if (control.getNumGraphics() > 0) {
-        const int menu = viewMan.addSubMenu(AM_Menu::rootMenu, "Graphics");
+        const int menu = viewMan.menus().addSubMenu(AM_Menu::rootMenu, "Graphics");
         for (int slot = 0; slot < control.getNumGraphics(); ++slot)
             addGraphicChoices(control, slot,
-                              viewMan.addSubMenu(menu, control.getGraphicName(slot)));
+                              viewMan.menus().addSubMenu(menu, control.getGraphicName(slot)));
     }
     if (control.getNumColours() > 0) {
-        const int menu = viewMan.addSubMenu(AM_Menu::rootMenu, "Colours");
+        const int menu = viewMan.menus().addSubMenu(AM_Menu::rootMenu, "Colours");
         for (int slot = 0; slot < control.getNumColours(); ++slot)
-            addColourChoices(control, slot, viewMan.addSubMenu(menu, control.getColourName(slot)));
+            addColourChoices(control, slot,
+                             viewMan.menus().addSubMenu(menu, control.getColourName(slot)));
     }
 }
 
 void addLayerMaskMenu(AM_ViewControl& control) {
-    const int menu = control.viewMan().addSubMenu(AM_Menu::rootMenu, "LayerMask");
+    const int menu = control.viewMan().menus().addSubMenu(AM_Menu::rootMenu, "LayerMask");
     const auto masking = [&control](uint32_t mask) {
         return [&control, mask] { editSettings(control, [&] { control.setLayerMask(mask); }); };
     };
@@ -111,16 +117,16 @@ void addLayerMaskMenu(AM_ViewControl& control) {
                       masking(toggled != 0 ? toggled : bit),
                       AM_Menu::checkMark(control.getLayerMask() & bit), menu);
     }
-    control.viewMan().addMenuSeparator(menu);
+    control.viewMan().menus().addMenuSeparator(menu);
     addMenuAction(control, "all layers", masking(allLayers), 0, menu);
 }
 
 void addOwnLayersMenu(AM_ViewControl& control) {
-    control.viewMan().addMenuSeparator();
-    const int menu = control.viewMan().addSubMenu(AM_Menu::rootMenu, "Layers");
+    control.viewMan().menus().addMenuSeparator();
+    const int menu = control.viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Layers");
     addMenuAction(
         control, "Create New", [&control] { control.addLayer(); }, 0, menu);
-    control.viewMan().addMenuSeparator(menu);
+    control.viewMan().menus().addMenuSeparator(menu);
     for (int layer = 0; layer < control.getNumLayers(); ++layer)
         addMenuAction(
             control, control.getLayerName(layer),
@@ -132,7 +138,7 @@ void resizeWithUndo(AM_ViewControl& control, vec2 size, std::string_view stepNam
     control.pushEditUndo(stepName, AM_ViewControl::EditKind::resize);
     const vec2 growth = size - control.getBounds().size();
     control.growBy({.right = growth.x, .bottom = growth.y});
-    control.viewMan().commitUndoStep();
+    control.viewMan().history().commitUndoStep();
 }
 
 void addSizeToFitMenu(AM_ViewControl& control) {
@@ -142,7 +148,7 @@ void addSizeToFitMenu(AM_ViewControl& control) {
         if (!graphic)
             continue;
         if (!menu)
-            menu = control.viewMan().addSubMenu(AM_Menu::rootMenu, "size to fit");
+            menu = control.viewMan().menus().addSubMenu(AM_Menu::rootMenu, "size to fit");
         const auto fit = [&control, graphic] {
             resizeWithUndo(control, {graphic->getWidth(), graphic->getHeight()}, "size to fit");
         };
@@ -152,10 +158,10 @@ void addSizeToFitMenu(AM_ViewControl& control) {
 
 void addTemplateItems(AM_ViewControl& control) {
     AM_ViewMan& viewMan = control.viewMan();
-    viewMan.addMenuSeparator();
+    viewMan.menus().addMenuSeparator();
     addMenuAction(control, "mark as template",
-                  [&control] { control.viewMan().setTemplateControl(&control); });
-    if (const AM_ControlRef<> model = viewMan.getTemplateControl()) {
+                  [&control] { control.viewMan().editing().setTemplateControl(&control); });
+    if (const AM_ControlRef<> model = viewMan.editing().getTemplateControl()) {
         addMenuAction(control, AM_STD::toText("style from %s", model->getName()),
                       [&control, model] {
                           if (model && model != &control)
@@ -166,7 +172,7 @@ void addTemplateItems(AM_ViewControl& control) {
                 resizeWithUndo(control, model->getBounds().size(), "size from template");
         });
     }
-    viewMan.addMenuSeparator();
+    viewMan.menus().addMenuSeparator();
 }
 
 void addArrangingItems(AM_ViewControl& control) {
@@ -191,7 +197,7 @@ void addArrangingItems(AM_ViewControl& control) {
 void selectChildren(AM_ViewControl& parent) {
     for (AM_ViewControl& child : parent.subControls()) {
         if (child.isVisible())
-            parent.viewMan().selectControl(&child, true);
+            parent.viewMan().editing().selectControl(&child, true);
     }
 }
 
@@ -199,13 +205,13 @@ void reassignChildren(AM_ViewControl& parent, int module) {
     forEachViewControl(parent.getFirstControl(), pushSettingsUndo);
     for (AM_ViewControl& child : parent.subControls())
         child.reassignPort(module);
-    parent.viewMan().commitUndoStep();
+    parent.viewMan().history().commitUndoStep();
 }
 
 }  // namespace
 
 void AM_ViewControl::buildEditMenu() {
-    if (!viewMan_.isEditMode())
+    if (!viewMan_.editing().isEditMode())
         return;
     const bool isCanvas = hasState(ControlState::canvas);
     if (isPane_ || isCanvas)
@@ -237,7 +243,7 @@ bool AM_ViewControl::executeEditCommand(const AM_MenuChoice& choice) {
             return true;
         case ControlCommand::setGraphic:
             editSettings(*this, [&] { setGraphic(entry.pointer<AM_Graphic>(), index); });
-            viewMan_.setCurrentGraphic(entry.pointer<AM_Graphic>());
+            viewMan_.editing().setCurrentGraphic(entry.pointer<AM_Graphic>());
             return true;
         case ControlCommand::setColour:
             editSettings(*this, [&] { applyColour(entry.pointer<AM_Colour>(), index); });

@@ -2,9 +2,16 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_SkinEdits.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
+#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTextInput.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_TextRequest.h"
 #include "AM_View/geometry/AM_RectHelpers.h"
@@ -25,14 +32,14 @@ constexpr uint32_t edgesOfHandle[] = {
 
 vec2 snapPoint(const AM_ViewMan& viewMan, vec2 point) {
     vec2 correction;
-    viewMan.snapToGrid(point, correction);
+    viewMan.editing().snapToGrid(point, correction);
     return point + correction;
 }
 
 const ParamInfo* findParameterOfClone(const AM_ViewMan& viewMan, const ParamInfo& original) {
     const AM_View_Interface& engine = viewMan.getViewInterface();
-    const int mode = viewMan.getCloneCount();
-    if (viewMan.isCloning())
+    const int mode = viewMan.editing().getCloneCount();
+    if (viewMan.editing().isCloning())
         return &original;
     if (mode <= 0)
         return nullptr;
@@ -46,7 +53,7 @@ const ParamInfo* findParameterOfClone(const AM_ViewMan& viewMan, const ParamInfo
 
 void AM_ViewControl::setEditMode(bool on) {
     if (on != isEditMode() && isInTimerChain())
-        viewMan_.invalidateTimerChain();
+        viewMan_.clock().invalidateTimerChain();
     setStateBits(ControlState::editMode, on);
     for (AM_ViewControl& child : subControls())
         child.setEditMode(on);
@@ -58,7 +65,7 @@ void AM_ViewControl::setDisposed(bool disposed) {
         control.setStateBits(ControlState::disposed, disposed);
         control.setStateBits(ControlState::selected | ControlState::marked, false);
         if (disposed)
-            viewMan_.forgetControl(control);
+            viewMan_.tree().forgetControl(control);
     });
 }
 
@@ -91,9 +98,9 @@ void AM_ViewControl::chainSelection(AM_ViewControl* clicked, bool clearFirst, bo
 }
 
 void AM_ViewControl::leaveSelection() {
-    AM_ViewControl* before = viewMan_.getFocusedControl();
+    AM_ViewControl* before = viewMan_.editing().getFocusedControl();
     if (before == this)
-        viewMan_.setFocusedControl(nextSelected_);
+        viewMan_.editing().setFocusedControl(nextSelected_);
     while (before && before->nextSelected_ != this)
         before = before->nextSelected_;
     if (before)
@@ -122,7 +129,7 @@ void AM_ViewControl::dumpSelection() {
 // ---- Moving and resizing with the mouse ----
 
 AM_ViewControl& AM_ViewControl::getDraggedSelection() {
-    AM_ViewControl* first = viewMan_.getFocusedControl();
+    AM_ViewControl* first = viewMan_.editing().getFocusedControl();
     return first ? *first : *this;
 }
 
@@ -139,9 +146,10 @@ bool AM_ViewControl::beginEditGesture(vec2 point, unsigned modifiers) {
         return false;
 
     boundsAtDragStart_ = bounds_;
-    const AM_ResizeHandle handle = !hasState(ControlState::noResize) && viewMan_.isShowBounds()
-                                       ? hitTestResizeHandle(bounds_, point)
-                                       : AM_ResizeHandle::none;
+    const AM_ResizeHandle handle =
+        !hasState(ControlState::noResize) && viewMan_.editing().isShowBounds()
+            ? hitTestResizeHandle(bounds_, point)
+            : AM_ResizeHandle::none;
     if (handle == AM_ResizeHandle::none) {
         getDraggedSelection().pushEditUndo("move", EditKind::move);
         setStateBits(ControlState::dragMove, true);
@@ -182,18 +190,18 @@ void AM_ViewControl::showBoundsInInfoLine() {
 }
 
 void AM_ViewControl::showBounds(bool isChanging) {
-    AM_ViewInfoLine& line = viewMan_.getInfoLine(AM_ViewInfoLine::editLine);
+    AM_ViewInfoLine& line = viewMan_.infoLines().getInfoLine(AM_ViewInfoLine::editLine);
     line.setSource(getName());
     line.setLabel("Bounds");
     line.setValueText(formatBoundsText(bounds_));
-    viewMan_.setInfoLineShown(AM_ViewInfoLine::editLine, isChanging);
+    viewMan_.infoLines().setInfoLineShown(AM_ViewInfoLine::editLine, isChanging);
 }
 
 void AM_ViewControl::pushEditUndo(std::string_view name, EditKind kind) {
     if (kind == EditKind::remove)
-        viewMan_.addUndoObject(std::make_unique<AM_ViewControl_DeleteUndo>(name, *this));
+        viewMan_.history().addUndoObject(std::make_unique<AM_ViewControl_DeleteUndo>(name, *this));
     else
-        viewMan_.addUndoObject(
+        viewMan_.history().addUndoObject(
             std::make_unique<AM_ViewControl_BoundsUndo>(*this, name, kind == EditKind::resize));
     if (nextSelected_)
         nextSelected_->pushEditUndo(name, kind);
@@ -205,7 +213,7 @@ void AM_ViewControl::rename(std::string_view typed) {
     const std::string_view name = AM_STD::cutAtCharacter(typed, maximumNameLength);
     if (name == getName() || name.size() < shortestControlName)
         return;
-    if (viewMan_.findControl(name)) {
+    if (viewMan_.tree().findControl(name)) {
         AM_STD::trace("A Control called %s already exists!", name);
         return;
     }
@@ -214,18 +222,18 @@ void AM_ViewControl::rename(std::string_view typed) {
 }
 
 void AM_ViewControl::requestRename() {
-    viewMan_.requestTextInput(*this, {.text = getName(),
-                                      .capacity = maximumNameLength + 1,
-                                      .accept = [this](const std::string& name) {
-                                          editSettings(*this, [&] { rename(name); });
-                                      }});
+    viewMan_.textInput().requestTextInput(*this, {.text = getName(),
+                                                  .capacity = maximumNameLength + 1,
+                                                  .accept = [this](const std::string& name) {
+                                                      editSettings(*this, [&] { rename(name); });
+                                                  }});
 }
 
 bool AM_ViewControl::showEditMenu(vec2 point) {
-    viewMan_.beginMenu(this, point, editMenuContext);
-    viewMan_.addMenuItem(0, 0, getName());
+    viewMan_.menus().beginMenu(this, point, editMenuContext);
+    viewMan_.menus().addMenuItem(0, 0, getName());
     buildEditMenu();
-    return viewMan_.popupMenu();
+    return viewMan_.menus().popupMenu();
 }
 
 // ---- Clones ----

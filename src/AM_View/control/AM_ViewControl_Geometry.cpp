@@ -1,7 +1,10 @@
 // Where a control lies, whether it is shown, and whether it is hit.
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/geometry/AM_RectHelpers.h"
 
 namespace {
@@ -14,7 +17,7 @@ std::pair<int, int> stackingHeight(const AM_ViewControl& child) {
     const AM_ViewControl& drawn = child.getLevel() != 0 ? child : *child.getParentControl();
     if (drawn.getLevel() == 0)
         return {0, 0};
-    return {drawn.getLevel(), child.viewMan().findOverlay(drawn)};
+    return {drawn.getLevel(), child.viewMan().painter().findOverlay(drawn)};
 }
 
 }  // namespace
@@ -58,7 +61,7 @@ void AM_ViewControl::moveBy(vec2 distance) {
     if (!isVisible() || distance == vec2{})
         return;
     if (!before.isEmpty())
-        viewMan_.invalidateRect(before);
+        viewMan_.painter().invalidateRect(before);
     invalidate();
 }
 
@@ -75,7 +78,7 @@ void AM_ViewControl::growBy(const AM_Growth& growth) {
                std::max(bounds_.width + growth.left + growth.right, smallestControlSide),
                std::max(bounds_.height + growth.top + growth.bottom, smallestControlSide)};
     invalidate();
-    if (viewMan_.isGeometryBroadcast()) {
+    if (viewMan_.editing().isGeometryBroadcast()) {
         AM_Growth data = growth;
         tellClones(AM_Message_MasterResized, 0, &data);
     }
@@ -186,7 +189,7 @@ AM_ViewControl* AM_ViewControl::findPreviousSiblingAt(vec2 point) const {
 
 void AM_ViewControl::collectUnobscuredControls(std::vector<AM_ViewControl*>& list,
                                                int maximumLevel) {
-    AM_ViewControl* root = viewMan_.getRootControl();
+    AM_ViewControl* root = viewMan_.tree().getRootControl();
     if (!root || !isVisible() || level_ > maximumLevel)
         return;
     if (root->getControlInPoint(bounds_.centre()) == this)

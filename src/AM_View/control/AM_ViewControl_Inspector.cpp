@@ -1,7 +1,9 @@
 // Fills the GUI editor's inspector with the colours, graphics, ports and properties of a control.
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/iInspectorField.h"
 
 namespace {
@@ -58,7 +60,7 @@ void layOutRider(const InspectorList& list, AM_ViewControl& container, int numRo
     const float height = static_cast<float>(numRows) * inspectorRowHeight;
     container.invalidate();
     container.setSize({container.getBounds().width, height});
-    AM_ViewControl* rider = container.viewMan().findControl(list.rider);
+    AM_ViewControl* rider = container.viewMan().tree().findControl(list.rider);
     if (!rider)
         return;
     const bool isFolded =
@@ -72,7 +74,7 @@ void layOutRider(const InspectorList& list, AM_ViewControl& container, int numRo
 
 // The first row always shows, if need be unbound.
 void fillSlotRows(const InspectorList& list, AM_ViewControl& control, int numSlots) {
-    AM_ViewControl* container = control.viewMan().findControl(list.container);
+    AM_ViewControl* container = control.viewMan().tree().findControl(list.container);
     if (!container)
         return;
     const int numRows = std::clamp(numSlots, 1, mostInspectorRows);
@@ -90,7 +92,7 @@ void fillSlotRows(const InspectorList& list, AM_ViewControl& control, int numSlo
 }
 
 void fillPropertyRows(AM_ViewControl& control) {
-    AM_ViewControl* container = control.viewMan().findControl(propertyRows.container);
+    AM_ViewControl* container = control.viewMan().tree().findControl(propertyRows.container);
     AM_ViewControl* nameRow = container ? findRow(*container, "*i*CtrlName") : nullptr;
     auto* nameField = dynamic_cast<iInspectorField*>(nameRow);
     if (!nameField)
@@ -109,7 +111,7 @@ void fillPropertyRows(AM_ViewControl& control) {
 }  // namespace
 
 void AM_ViewControl::addInspectorRiders() {
-    if (!viewMan_.isEditorReady() || !isShown() || hasState(ControlState::canvas))
+    if (!viewMan_.editing().isEditorReady() || !isShown() || hasState(ControlState::canvas))
         return;
     fillSlotRows(colourRows, *this, getNumColours());
     fillSlotRows(graphicRows, *this, getNumGraphics());

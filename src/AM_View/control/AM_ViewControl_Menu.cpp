@@ -1,7 +1,13 @@
 // The entries that the context menus of all controls share, and what choosing them does.
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_Learnable.h"
+#include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/dialogs/AM_Locale.h"
@@ -30,14 +36,15 @@ bool isLocked(const ParamInfo* parameter) {
 
 bool isWheelRastered(AM_ViewMan& viewMan) {
     const PreferenceDescriptor& raster = AM_EditorPreferences::wheelRaster;
-    const char* value = viewMan.getPreference(raster.section, raster.key, raster.id);
+    const char* value = viewMan.preferences().getPreference(raster.section, raster.key, raster.id);
     return value && std::string_view(value) == "YES";
 }
 
 void toggleWheelRaster(AM_ViewMan& viewMan) {
     const PreferenceDescriptor& raster = AM_EditorPreferences::wheelRaster;
-    viewMan.setPreference(raster.section, raster.key, isWheelRastered(viewMan) ? "NO" : "YES",
-                          raster.id, raster.type, AM_PreferenceUpdate::storeAndNotify);
+    viewMan.preferences().setPreference(raster.section, raster.key,
+                                        isWheelRastered(viewMan) ? "NO" : "YES", raster.id,
+                                        raster.type, AM_PreferenceUpdate::storeAndNotify);
 }
 
 std::vector<const ParamInfo*> listMenuParameters(const AM_ViewControl& control) {
@@ -82,7 +89,7 @@ StandardEntries learnEntries(AM_Locale& locale, MenuParameters parameters) {
 }
 
 StandardEntries lockAndLearnEntries(AM_ViewMan& viewMan, MenuParameters parameters) {
-    AM_Locale& locale = viewMan.getLocale();
+    AM_Locale& locale = viewMan.prompts().getLocale();
     StandardEntries entries;
     const bool hasLock = std::ranges::any_of(parameters, isLockable);
     if (hasLock) {
@@ -91,7 +98,7 @@ StandardEntries lockAndLearnEntries(AM_ViewMan& viewMan, MenuParameters paramete
                            AM_Menu::checkMark(locked)});
     }
     const StandardEntries learn = learnEntries(locale, parameters);
-    if (learn.empty() || viewMan.findControl("MidiLearnPane"))
+    if (learn.empty() || viewMan.tree().findControl("MidiLearnPane"))
         return entries;
     if (hasLock)
         entries.push_back(separatorEntry());
@@ -107,9 +114,9 @@ StandardEntries lockAndLearnEntries(AM_ViewMan& viewMan, MenuParameters paramete
 void addToTable(AM_ViewMan& viewMan, int menu, const StandardEntries& entries) {
     for (const StandardEntry& entry : entries) {
         if (entry.subMenu.empty())
-            viewMan.addMenuItem(menu, entry.id, entry.text, entry.flags, entry.parameter);
+            viewMan.menus().addMenuItem(menu, entry.id, entry.text, entry.flags, entry.parameter);
         else
-            addToTable(viewMan, viewMan.addSubMenu(menu, entry.text), entry.subMenu);
+            addToTable(viewMan, viewMan.menus().addSubMenu(menu, entry.text), entry.subMenu);
     }
 }
 
@@ -142,11 +149,11 @@ bool executeContextCommand(AM_ViewControl& control, const AM_Menu::Entry& entry)
             return false;
         case ControlCommand::midiLearn:
             if (parameter)
-                control.viewMan().midiLearnController(parameter->ParamID);
+                control.viewMan().midiLearn().midiLearnController(parameter->ParamID);
             return true;
         case ControlCommand::midiUnlearn:
             if (parameter)
-                control.viewMan().midiUnlearnController(parameter->ParamID);
+                control.viewMan().midiLearn().midiUnlearnController(parameter->ParamID);
             return true;
         case ControlCommand::lock:
             control.lockParameter(!entry.has(AM_Menu::Flag::checked));
@@ -210,7 +217,8 @@ void AM_ViewControl::addLockAndLearnItems(int menu, std::span<const ParamInfo* c
 }
 
 void AM_ViewControl::addLearnItems(std::span<const ParamInfo* const> parameters) {
-    addToTable(viewMan_, AM_Menu::rootMenu, learnEntries(viewMan_.getLocale(), parameters));
+    addToTable(viewMan_, AM_Menu::rootMenu,
+               learnEntries(viewMan_.prompts().getLocale(), parameters));
 }
 
 void AM_ViewControl::addAttachPaneMenu(AM_Menu::Menu& menu, AM_ControlRef<AM_View_Pane>& attached) {
@@ -234,9 +242,9 @@ void AM_ViewControl::addValueToStringMenu(AM_Menu::Menu& menu) {
     if (!port)
         return;
     if (!port->converter)
-        port->converter = viewMan_.findValueToString("generic");
+        port->converter = viewMan_.registry().findValueToString("generic");
     AM_Menu::Menu& converters = menu.addSubMenu("Value To String", AM_Menu::translated);
-    for (const AM_ValueToString::Converter* converter : viewMan_.getValueToStrings()) {
+    for (const AM_ValueToString::Converter* converter : viewMan_.registry().getValueToStrings()) {
         const auto use = [owner = AM_ControlRef<>(this), port, converter] {
             if (!owner)
                 return;

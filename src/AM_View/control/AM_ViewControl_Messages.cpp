@@ -1,6 +1,7 @@
 // What every control does with the messages of its editor.
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -121,7 +122,7 @@ void AM_ViewControl::followPrototype(uint32_t message, int slot, void* data) {
 void AM_ViewControl::offerInMenu(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
     const auto offerSelf = [&](uint32_t command, const AM_ViewControl* ticked) {
         const AM_Menu::Flags flags = ticked == this ? AM_Menu::checkMark(true) : 0;
-        viewMan_.addMenuItem(static_cast<int>(value), command, getName(), flags, this);
+        viewMan_.menus().addMenuItem(static_cast<int>(value), command, getName(), flags, this);
     };
 
     if (message == AM_Message_CollectPanes || message == AM_Message_CollectLayeredPanes) {
@@ -148,8 +149,8 @@ void AM_ViewControl::offerColour(AM_Colour& colour, const AM_ColourOffer& offer)
         menu += 2;
     const uint32_t id =
         AM_Menu::makeId(ControlCommand::setColour, static_cast<uint32_t>(offer.slot));
-    viewMan_.addMenuItem(menu, id, colour.getName(),
-                         AM_Menu::checkMark(getColour(offer.slot) == &colour), &colour);
+    viewMan_.menus().addMenuItem(menu, id, colour.getName(),
+                                 AM_Menu::checkMark(getColour(offer.slot) == &colour), &colour);
 }
 
 // Only controls whose names begin with "_" offer their ports.
@@ -164,7 +165,7 @@ void AM_ViewControl::offerPorts(AM_ViewControl& asker, int listener, int menu) {
         if ((port.descriptor->kinds & wanted->kinds) == 0)
             continue;
         if (!subMenu)
-            subMenu = viewMan_.addSubMenu(menu, getName());
-        viewMan_.addMenuItem(*subMenu, id, port.descriptor->name, 0, &port);
+            subMenu = viewMan_.menus().addSubMenu(menu, getName());
+        viewMan_.menus().addMenuItem(*subMenu, id, port.descriptor->name, 0, &port);
     }
 }

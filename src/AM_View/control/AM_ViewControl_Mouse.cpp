@@ -6,6 +6,9 @@
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 
 namespace {
@@ -19,7 +22,7 @@ bool hasValueUndo(const AM_Port& port) {
 
 // Whether the user's press is on another control, which has passed it on.
 bool isPressedThroughAnother(const AM_ViewControl& control) {
-    const AM_ViewControl* pressed = control.viewMan().getActiveControl();
+    const AM_ViewControl* pressed = control.viewMan().pointer().getActiveControl();
     return pressed && pressed != &control && pressed->isMouseGestureActive();
 }
 
@@ -29,7 +32,7 @@ bool AM_ViewControl::pushParameterUndo(int number) {
     const AM_Port* port = getPort(number);
     if (!port || !hasValueUndo(*port) || port->hasFlag(ParamFlag::undoesWholeState))
         return false;
-    viewMan_.addUndoObject(std::make_unique<AM_ViewControl_ParameterUndoPort>(
+    viewMan_.history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndoPort>(
         viewMan_, "Change Parameter", number, *this));
     return true;
 }
@@ -63,7 +66,7 @@ bool AM_ViewControl::beginPlayGesture(vec2 point, unsigned modifiers) {
         if (port.hasFlag(ParamFlag::automatable))
             beginHostGesture(*port.parameter);
         if (port.hasFlag(ParamFlag::undoesWholeState)) {
-            viewMan_.addUndoObject(std::make_unique<AM_ViewControl_StateUndo>(viewMan_));
+            viewMan_.history().addUndoObject(std::make_unique<AM_ViewControl_StateUndo>(viewMan_));
             break;
         }
         pushParameterUndo(port.number);
@@ -82,7 +85,7 @@ void AM_ViewControl::endPlayGesture() {
     endHostGestures();
     isMouseGestureActive_ = false;
     if (!isPressedThroughAnother(*this))
-        viewMan_.commitUndoStep();
+        viewMan_.history().commitUndoStep();
 }
 
 void AM_ViewControl::trackMouseDrag(vec2 point) {
@@ -125,16 +128,17 @@ void AM_ViewControl::beginWheelGesture() {
     isWheelGestureActive_ = true;
     if (isMouseGestureActive_ || !wantsWheelGestures_)
         return;
-    if (!viewMan_.isTracking())     // else the wheel joins the step of another control's drag
-        viewMan_.commitUndoStep();  // a run of keys ends here
+    if (!viewMan_.pointer()
+             .isTracking())  // else the wheel joins the step of another control's drag
+        viewMan_.history().commitUndoStep();  // a run of keys ends here
     for (const AM_Port& port : ports_) {
         if (port.parameter)
             beginHostGesture(*port.parameter);
         if (hasValueUndo(port))
-            viewMan_.addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
+            viewMan_.history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
                 viewMan_, "Wheel Parameter", *port.parameter, this));
     }
-    viewMan_.getUndoHistory().openWheelGroup();
+    viewMan_.history().getUndoHistory().openWheelGroup();
 }
 
 void AM_ViewControl::endWheelGesture() {
@@ -142,8 +146,8 @@ void AM_ViewControl::endWheelGesture() {
     if (!wasActive || !wantsWheelGestures_ || isMouseGestureActive_)
         return;
     endHostGestures();
-    if (!viewMan_.isTracking())
-        viewMan_.commitUndoStep();
+    if (!viewMan_.pointer().isTracking())
+        viewMan_.history().commitUndoStep();
 }
 
 // ---- Keys ----
@@ -160,5 +164,6 @@ bool AM_ViewControl::isValueEditableByText() const {
     const AM_Port* port = getPort(0);
     return !isPane_ && port && port->isBoundTo(PortKind::typeable) &&
            !port->hasFlag(ParamFlag::readOnly) &&
-           port->parameter->minValue != port->parameter->maxValue && viewMan_.isKeyControlEnabled();
+           port->parameter->minValue != port->parameter->maxValue &&
+           viewMan_.options().isKeyControlEnabled();
 }

@@ -1,8 +1,11 @@
 // A control's ports: binding, values in both directions, listeners, dragged modulation sources.
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/control/ControlSlotIndex.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
 #include "AM_View/manager/ScopedFlag.h"
@@ -59,7 +62,8 @@ enum class UnitDisplay { plain, both, converted };
 
 UnitDisplay readUnitDisplay(AM_ViewMan& viewMan) {
     const PreferenceDescriptor& preference = AM_EditorPreferences::convertUnits;
-    const char* choice = viewMan.getPreference(preference.section, preference.key, preference.id);
+    const char* choice =
+        viewMan.preferences().getPreference(preference.section, preference.key, preference.id);
     for (const UnitDisplay display : {UnitDisplay::both, UnitDisplay::converted}) {
         const std::string_view name = preference.choices[static_cast<std::size_t>(display)].text;
         if (choice && name == choice)
@@ -263,7 +267,7 @@ AM_PortValue AM_ViewControl::getPortValuePointer(int number) const {
 
 void AM_ViewControl::showParameterValue(int number, const AM_PortValue& value) {
     const AM_Port* port = getPort(number);
-    if (!port || !port->parameter || viewMan_.isRefreshAllRequested())
+    if (!port || !port->parameter || viewMan_.clock().isRefreshAllRequested())
         return;
     const AM_View_Interface& engine = viewInterface();
     const AM_ValueToString::Flags flags =
@@ -274,7 +278,7 @@ void AM_ViewControl::showParameterValue(int number, const AM_PortValue& value) {
 
     const ParamInfo& parameter = *port->parameter;
     const ModuleInfo* module = engine.getModuleInfo(parameter.moduleID);
-    AM_ViewInfoLine& line = viewMan_.getInfoLine(AM_ViewInfoLine::parameterLine);
+    AM_ViewInfoLine& line = viewMan_.infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
     line.setSource(module ? module->longName : "");
     line.setLabel(parameter.longName);
     line.setValueText(*text);
@@ -290,7 +294,7 @@ void AM_ViewControl::showParameterValue(int number, const AM_PortValue& value) {
         else
             line.setValueText(converted);
     }
-    viewMan_.setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
+    viewMan_.infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }
 
 void AM_ViewControl::showFirstPortValue() {

@@ -1,6 +1,7 @@
 // The preferences that a control declares: created, followed and read again.
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPreferences.h"
 
 namespace {
 
@@ -27,17 +28,18 @@ std::string_view sectionOfPreference(const AM_ViewControl& control,
 
 void declarePreference(AM_ViewMan& viewMan, std::string_view section,
                        const PreferenceDescriptor& preference) {
-    if (!viewMan.getPreference(section, preference.key, preference.id)) {
+    if (!viewMan.preferences().getPreference(section, preference.key, preference.id)) {
         const AM_PreferenceType type = preference.type == AM_PreferenceType::ordinary
                                            ? AM_PreferenceType::ordinary
                                            : AM_PreferenceType::view;
-        viewMan.setPreference(section, preference.key, preference.defaultValue, preference.id, type,
-                              AM_PreferenceUpdate::quiet);
+        viewMan.preferences().setPreference(section, preference.key, preference.defaultValue,
+                                            preference.id, type, AM_PreferenceUpdate::quiet);
     }
     std::vector<std::string> choices;
     for (const ValueName& choice : preference.choices)
         choices.emplace_back(choice.text);
-    viewMan.setPreferenceGUIInfo(section, preference.key, preference.id, std::move(choices));
+    viewMan.preferences().setPreferenceGUIInfo(section, preference.key, preference.id,
+                                               std::move(choices));
 }
 
 }  // namespace
@@ -52,7 +54,8 @@ void AM_ViewControl::registerPreferences(std::vector<const PreferenceDescriptor*
         if (std::ranges::count(list, preference) == 0)
             list.push_back(preference);
         if (wantsPreference(preference->key)) {
-            viewMan_.registerPreferenceListener(section, preference->key, preference->id, *this);
+            viewMan_.preferences().registerPreferenceListener(section, preference->key,
+                                                              preference->id, *this);
             followsPreferences_ = true;
         }
     }
@@ -67,7 +70,7 @@ void AM_ViewControl::unregisterPreferences() {
 void AM_ViewControl::unsubscribe() {
     if (!std::exchange(followsPreferences_, false))
         return;
-    if (AM_PreferencesView* preferences = viewMan_.getPreferencesView())
+    if (AM_PreferencesView* preferences = viewMan_.preferences().getPreferencesView())
         preferences->unregisterListener(this);
 }
 
@@ -75,7 +78,8 @@ void AM_ViewControl::reloadPreferences() {
     for (const PreferenceDescriptor* preference : declaredPreferences(*this)) {
         const std::string_view own = sectionOfPreference(*this, *preference);
         const std::string_view section = own.empty() ? preference->section : own;
-        if (const char* value = viewMan_.getPreference(section, preference->key, preference->id))
+        if (const char* value =
+                viewMan_.preferences().getPreference(section, preference->key, preference->id))
             preferenceChanged(preference->key, std::string(value));
     }
     preferencesReloaded();

@@ -2,6 +2,9 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_ScriptOutput.h"
@@ -96,11 +99,11 @@ void AM_ViewControl::setProperty(std::string_view name, int id, std::string_view
     using Kind = AM_View_Property::Kind;
     const bool namesResource = !value.empty() && value != emptySlotName;
     if (name == "colours") {
-        storeColour(namesResource ? viewMan_.findColour(value) : nullptr, id);
+        storeColour(namesResource ? viewMan_.resources().findColour(value) : nullptr, id);
         return;
     }
     if (name == "graphics") {
-        storeGraphic(namesResource ? viewMan_.findGraphic(value) : nullptr, id);
+        storeGraphic(namesResource ? viewMan_.resources().findGraphic(value) : nullptr, id);
         return;
     }
     const std::optional<Kind> kind = getPropertyDescriptions().read(name, value);
@@ -117,7 +120,7 @@ bool AM_ViewControl::readPrototype(std::string_view name) {
                       name.size());
         return false;
     }
-    AM_ViewControl* prototype = viewMan_.findControl(name);
+    AM_ViewControl* prototype = viewMan_.tree().findControl(name);
     if (prototype)
         setPrototype(prototype);
     return prototype != nullptr;
@@ -136,6 +139,7 @@ void AM_ViewControl::connectParameter(std::string_view portName, std::string_vie
                       parameterName);
         return;
     }
-    port->converter = converter.empty() ? nullptr : viewMan_.findValueToString(converter);
+    port->converter =
+        converter.empty() ? nullptr : viewMan_.registry().findValueToString(converter);
     connectParameterPort(port->number, parameter);
 }

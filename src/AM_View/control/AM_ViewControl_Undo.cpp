@@ -1,6 +1,8 @@
 #include "AM_View/core/AM_ViewControl_Undo.h"
 
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/iPresetList.h"
 
@@ -66,7 +68,7 @@ void AM_ViewControl_StateUndo::restore(const Snapshot& snapshot) {
     engine.setModuleStateInfo(snapshot.state, mainPresetListName);
     if (iPresetList* presets = engine.findModule(mainPresetListName))
         presets->setCurrentPresetName(snapshot.presetName, snapshot.presetExtension);
-    viewMan_.requestRefreshAll();
+    viewMan_.clock().requestRefreshAll();
 }
 
 // ---- A control's bounds ----
@@ -123,5 +125,5 @@ void AM_ViewControl_DeleteUndo::undo() {
         control.moveBefore(&control, successor);
     control.setDisposed(false);
     control.setVisibleForLayer(wasVisible_);
-    control.viewMan().registerControl(control, parent_);
+    control.viewMan().tree().registerControl(control, parent_);
 }

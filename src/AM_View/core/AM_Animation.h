@@ -41,7 +41,7 @@ Step positionStep(vec2 from, vec2 to);
 // One for each editor. Steps and finish actions may start further animations.
 class Manager {
 public:
-    // Applies the step for 0 at once. Times are those of AM_ViewMan::getTime.
+    // Applies the step for 0 at once. Times are those of AM_ViewClock::getTime.
     void start(Item item);
     // Every tick.
     void update(int64_t now);

@@ -6,7 +6,7 @@
 #include <deque>
 
 // A step is a record whose children are the further records of the same action. Controls reach the
-// history through AM_ViewMan::addUndoObject and commitUndoStep, which also keep the buttons.
+// history through AM_ViewUndo::addUndoObject and commitUndoStep, which also keep the buttons.
 class AM_UndoHistory {
 public:
     static constexpr std::size_t maximumSteps = 30;

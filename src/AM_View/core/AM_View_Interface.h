@@ -220,6 +220,9 @@ public:
                                   PresetListKind kind, size_t maximumNameLength);
     // The list of that module name, such as `mainPresetListName`; null when there is none.
     iPresetList* findModule(std::string_view moduleName) const;
+    // Of the main list. Also true when there is no database at all.
+    bool isPresetScanRunning() const;
+    const AM_Tags::Description* getPresetsModuleData() const;
     // Makes the list "Tuning" for the parameter when it is missing; else "not applicable".
     std::string getTuningListName(const ParamInfo& info);
     // Before the manager goes.

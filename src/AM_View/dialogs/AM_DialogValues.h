@@ -5,7 +5,7 @@
 #include <map>
 #include <string>
 
-//     viewMan.showDialog("AM_View_Groups.rename",
+//     viewMan.prompts().showDialog("AM_View_Groups.rename",
 //         {makeTextProperty("Name", name), makeSizeProperty("Name", 20)},
 //         [this](const AM_Dialog::Result& result) {
 //             if (result.action == "Rename")

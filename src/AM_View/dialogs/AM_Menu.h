@@ -8,12 +8,12 @@
 
 class AM_Locale;
 
-//     AM_Menu::Menu menu(&viewMan.getLocale());
+//     AM_Menu::Menu menu(&viewMan.prompts().getLocale());
 //     menu.addAction("Copy", [this] { copy(); }).setEnabled(hasSelection());
 //     menu.addSeparator();
 //     auto& shapes = menu.addSubMenu("Shape", AM_Menu::translated);
 //     shapes.addAction(name, AM_Menu::verbatim, [this] { choose(); }).setChecked(isCurrent);
-//     viewMan.showMenuAt(point, modifiers, std::move(menu));
+//     viewMan.menus().showMenuAt(point, modifiers, std::move(menu));
 namespace AM_Menu {
 
 // Whether a label is a key of the locale, or a name that is shown as it stands.

@@ -6,8 +6,6 @@
 
 class AM_AGG_ViewMan : public AM_ViewMan {
 public:
-    static constexpr int64_t doubleClickTime = 400'000'000;  // nanoseconds
-
     using AM_ViewMan::AM_ViewMan;
     ~AM_AGG_ViewMan() override;
 
@@ -17,28 +15,12 @@ public:
     AM_Context* getContext() override { return &context_; }
     std::unique_ptr<AM_Context> createContext(const AM_Rect& size) override;
 
-    // A second press at the same pixel is a double click.
-    bool handleMouseDown(vec2 point, unsigned modifiers) override;
-    bool handleMouseDrag(vec2 point) override;
-    void handleMouseUp(vec2 point) override;
-
     std::unique_ptr<iPresetList> createPresetList(const PresetListRequest& request) override;
-
-protected:
     std::span<const AM_ControlTableRow> getBuiltInControlTypes() const override;
     void collectBrowserPreferences(std::vector<const PreferenceDescriptor*>& list) override;
     std::unique_ptr<iArchiveReceiver> createArchiveReceiver(AM_DragDrop::Session& drag) override;
     void scanPictures(const path& folder, uint32_t theme) override;
 
 private:
-    struct Press {
-        vec2 point;  // in the window
-        int64_t time;
-        bool isSecondary;
-    };
-
-    bool hasLeftPress(vec2 point) const;
-
     AM_AGG_Context context_;
-    std::optional<Press> lastPress_;
 };

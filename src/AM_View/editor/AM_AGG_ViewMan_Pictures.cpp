@@ -4,6 +4,7 @@
 //   Images/Controls/<picture>                of the group that the folder is named after
 //   Images/Animations/<strip>/<frame>        one graphic for the strip; "Stickers" likewise
 #include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/editor/AM_AGG_ViewMan.h"
 #include "AM_View/graphics/AM_GraphicFactory.h"
 #include "AM_View/graphics/AM_MultiFrameGraphic.h"
@@ -22,7 +23,7 @@ public:
             std::error_code error;
             if (!std::filesystem::is_directory(entry, error)) {
                 if (auto picture = makePicture(entry, group))
-                    viewMan_.registerGraphic(std::move(picture));
+                    viewMan_.resources().registerGraphic(std::move(picture));
             } else if (holdsStrips) {
                 scanStrip(entry, group);
             } else if (depth < maximumDepth) {
@@ -35,23 +36,25 @@ private:
     static constexpr int maximumDepth = 4;  // links may lead in a circle
 
     static AM_GraphicPath groupOf(const std::filesystem::path& folder) {
-        return static_cast<AM_GraphicPath>(AM_ViewMan::findGraphicPath(folder.filename().string()));
+        return static_cast<AM_GraphicPath>(
+            AM_ViewResources::findGraphicPath(folder.filename().string()));
     }
 
     void scanStrip(const std::filesystem::path& folder, AM_GraphicPath group) {
-        auto strip = std::make_unique<AM_MultiFrameGraphic>(&viewMan_, theme_);
+        auto strip = std::make_unique<AM_MultiFrameGraphic>(&viewMan_.resources(), theme_);
         strip->setName(folder.filename().string());
         strip->setPath(group);
         for (const std::filesystem::path& file : AM_FilesystemSupport::list(folder, false, true)) {
             if (auto frame = makePicture(file, group))
                 strip->adopt(std::move(frame));
         }
-        viewMan_.registerGraphic(std::move(strip));
+        viewMan_.resources().registerGraphic(std::move(strip));
     }
 
     std::unique_ptr<AM_Graphic> makePicture(const std::filesystem::path& file,
                                             AM_GraphicPath group) {
-        std::unique_ptr<AM_Graphic> picture = createGraphicFromFile(file, &viewMan_, theme_);
+        std::unique_ptr<AM_Graphic> picture =
+            createGraphicFromFile(file, &viewMan_.resources(), theme_);
         if (picture)
             picture->setPath(group);
         return picture;

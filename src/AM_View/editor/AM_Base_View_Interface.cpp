@@ -1,5 +1,6 @@
 #include "AM_View/editor/AM_Base_View_Interface.h"
 
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/interface/AM_EditorScope.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/engine/AM_InterCom.h"

@@ -2,6 +2,7 @@
 #include "AM_View/editor/AM_Editor.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_ViewPaths.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/editor/AM_AGG_ViewMan.h"
 #include "AM_View/editor/AM_EditorWindow.h"
@@ -29,9 +30,9 @@ void setResourcePaths(AM_ViewMan& viewMan) {
         getDataFolderPath(FolderKind::data, FolderDomain::common, &viewMan.getProcessDescription());
     if (!data)
         return;
-    viewMan.setPath(AM_PathKind::scripts, *data / "Scripts");
-    viewMan.setPath(AM_PathKind::images, *data / "Images");
-    viewMan.setPath(AM_PathKind::fonts, *data / "Fonts");
+    viewMan.paths().setPath(AM_PathKind::scripts, *data / "Scripts");
+    viewMan.paths().setPath(AM_PathKind::images, *data / "Images");
+    viewMan.paths().setPath(AM_PathKind::fonts, *data / "Fonts");
 }
 
 }  // namespace

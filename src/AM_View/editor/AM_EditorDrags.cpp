@@ -2,7 +2,12 @@
 #include "AM_View/editor/AM_EditorDrags.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_ViewCursors.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPaths.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
 #include "AM_View/transfer/AM_ClipboardFormats.h"
@@ -70,7 +75,7 @@ AM_Clipboard::DragImageStyle dragImageOf(const AM_Clipboard::Clipboard& content)
 AM_Prompt::Surroundings surroundingsOfTip(const AM_ViewMan& viewMan) {
     AM_Prompt::Surroundings surroundings;
     surroundings.scale = viewMan.getScale();
-    surroundings.fontFolder = viewMan.getPath(AM_PathKind::fonts);
+    surroundings.fontFolder = viewMan.paths().getPath(AM_PathKind::fonts);
     return surroundings;
 }
 
@@ -79,8 +84,8 @@ AM_Prompt::Surroundings surroundingsOfTip(const AM_ViewMan& viewMan) {
 AM_EditorDrags::AM_EditorDrags(AM_Display& display, AM_Window& window, AM_ViewMan& viewMan)
     : window_(window),
       viewMan_(viewMan),
-      session_(viewMan.getDragSession()),
-      core_(viewMan.getDragCore()),
+      session_(viewMan.transfers().getDragSession()),
+      core_(viewMan.transfers().getDragCore()),
       tip_(display) {
     window_.setDropClient(this);
 }
@@ -112,7 +117,7 @@ void AM_EditorDrags::begin() {
 
 void AM_EditorDrags::moveTo(vec2 point) {
     const AM_Rect bounds = window_.screenBounds().toRect();
-    const unsigned modifiers = viewMan_.getModifierKeys();
+    const unsigned modifiers = viewMan_.pointer().getModifierKeys();
     const bool isInside = AM_Rect{0.0f, 0.0f, bounds.width - 1, bounds.height - 1}.contains(point);
     if (isInside && outgoing_)
         outgoing_->leave();
@@ -148,7 +153,7 @@ void AM_EditorDrags::dropAt(vec2 point) {
     } else if (!isOverEditor_ && outgoing_) {
         stage_ = Stage::droppedOutside;
         tip_.hide();
-        viewMan_.setTracking(false);
+        viewMan_.pointer().setTracking(false);
         outgoing_->drop([this](AM_DropAction done) {
             // A program may report a move before it has made it, and the initiator would delete
             // what is still there.
@@ -167,7 +172,7 @@ void AM_EditorDrags::dropAt(vec2 point) {
 
 void AM_EditorDrags::reportMove(std::vector<AM_Clipboard::Path> files) {
     if (AM_Clipboard::Initiator* initiator = session_.initiator(); initiator && !files.empty())
-        viewMan_.getModal().run(
+        viewMan_.prompts().getModal().run(
             [initiator, files = std::move(files), isInside = session_.getSessionFlag()] {
                 initiator->itemsMoved(files, isInside);
             });
@@ -206,7 +211,7 @@ AM_DropAction AM_EditorDrags::dropped() {
     // A source may delete what it hears was moved; so only a move that is done is called one.
     const bool isMove = session_.chosenOperation() == DropOperation::move;
     const bool isLink = session_.chosenOperation() == DropOperation::link;
-    if (!viewMan_.getModal().ask([this] { return receive(); }, true))
+    if (!viewMan_.prompts().getModal().ask([this] { return receive(); }, true))
         return AM_DropAction::none;
     if (isMove && !isBusy())
         return AM_DropAction::move;
@@ -220,8 +225,8 @@ AM_DropAction AM_EditorDrags::hover(vec2 point, unsigned modifiers) {
     core_.pointer = viewMan_.windowToView(point);
     core_.keys = dragKeysOf(modifiers);
     if (!std::exchange(isOverEditor_, true))
-        viewMan_.dragEntered();
-    const uint32_t operation = viewMan_.dragOver();
+        viewMan_.transfers().dragEntered();
+    const uint32_t operation = viewMan_.transfers().dragOver();
     if (core_.takeDescriptionChange())
         tip_.setMessage(session_.getString());
     tip_.moveTo(window_.screenBounds().toRect().position() + point);
@@ -231,7 +236,7 @@ AM_DropAction AM_EditorDrags::hover(vec2 point, unsigned modifiers) {
 void AM_EditorDrags::leaveEditor() {
     if (!std::exchange(isOverEditor_, false))
         return;
-    viewMan_.dragExited();
+    viewMan_.transfers().dragExited();
     tip_.setMessage({});
 }
 
@@ -242,7 +247,7 @@ bool AM_EditorDrags::receive() {
     const bool isMove = dropOperationToEffect(session_.chosenOperation()) == AM_DropAction::move;
     bool isTaken = false;
     try {
-        isTaken = viewMan_.performDrop();
+        isTaken = viewMan_.transfers().performDrop();
     } catch (const std::exception& error) {
         AM_STD::trace("ERROR: the drop failed: %s", error.what());
     }
@@ -256,7 +261,7 @@ void AM_EditorDrags::tick() {
     if (stage_ == Stage::own)
         moveTo(point_);
     else if (stage_ == Stage::foreign && isOverEditor_)
-        hover(point_, viewMan_.getModifierKeys());
+        hover(point_, viewMan_.pointer().getModifierKeys());
 }
 
 void AM_EditorDrags::cancel() {
@@ -273,9 +278,9 @@ void AM_EditorDrags::end() {
     leaveEditor();
     if (std::exchange(isOwnDrag_, false)) {
         window_.setCursor(AM_CursorShape::arrow);
-        if (const AM_ViewCursor* cursor = viewMan_.getCurrentCursor())
+        if (const AM_ViewCursor* cursor = viewMan_.cursors().getCurrentCursor())
             cursor->applyTo(window_);
-        viewMan_.dragEnded(point_);
+        viewMan_.transfers().dragEnded(point_);
     }
     core_.reset();
 }

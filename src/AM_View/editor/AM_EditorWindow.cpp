@@ -1,7 +1,12 @@
 // Mouse, keys, focus and ticks of the editor's window.
 #include "AM_View/editor/AM_EditorWindow.h"
 
+#include "AM_View/core/AM_ViewClock.h"
+#include "AM_View/core/AM_ViewKeys.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Modal.h"
 
@@ -29,10 +34,10 @@ AM_EditorWindow::AM_EditorWindow(int width, int height, AM_Display& display, AM_
       drags_(display, *window_, viewMan),
       tickMilliseconds_(1000 /
                         std::clamp(window_->refreshRate(), slowestTickRate, fastestTickRate)),
-      lastTickTime_(viewMan.getTime()),
+      lastTickTime_(viewMan.clock().getTime()),
       timer_(display.startTimer(tickMilliseconds_, [this] { tick(); })) {
     viewMan_.attachWindow(&display_, window_.get());
-    display_.clipboard().setWaiter([&modal = viewMan.getModal()](const auto& isDone) {
+    display_.clipboard().setWaiter([&modal = viewMan.prompts().getModal()](const auto& isDone) {
         if (!modal.canWait())
             return false;
         modal.waitUntil(isDone);
@@ -41,25 +46,26 @@ AM_EditorWindow::AM_EditorWindow(int width, int height, AM_Display& display, AM_
 }
 
 AM_EditorWindow::~AM_EditorWindow() {
-    viewMan_.cancelPrompts();
+    viewMan_.prompts().cancelPrompts();
     drags_.cancel();
-    viewMan_.cancelMouseGestures();
+    viewMan_.pointer().cancelMouseGestures();
     display_.clipboard().setWaiter(nullptr);
     viewMan_.attachWindow(nullptr, nullptr);
 }
 
 bool AM_EditorWindow::pressed(vec2 point, unsigned modifiers) {
-    AM_Modal& modal = viewMan_.getModal();
+    AM_Modal& modal = viewMan_.prompts().getModal();
     if (!modal.isWaiting()) {
         drags_.cancel();
         window_->takeFocus();
     }
-    return modal.ask([=, this] { return viewMan_.handleMouseDown(point, modifiers); }, false);
+    return modal.ask([=, this] { return viewMan_.pointer().handleMouseDown(point, modifiers); },
+                     false);
 }
 
 bool AM_EditorWindow::moved(vec2 point, bool buttonDown) {
-    viewMan_.getModal().run([=, this] {
-        if (!drags_.followsPointer() && viewMan_.handleMouseDrag(point))
+    viewMan_.prompts().getModal().run([=, this] {
+        if (!drags_.followsPointer() && viewMan_.pointer().handleMouseDrag(point))
             drags_.begin();
         if (drags_.followsPointer())
             drags_.moveTo(point);
@@ -67,17 +73,17 @@ bool AM_EditorWindow::moved(vec2 point, bool buttonDown) {
     // Where a busy host delays the timer, a drag still shows; more pictures than the monitor's
     // would only cost time.
     const std::int64_t overdue = 2 * tickMilliseconds_ * std::int64_t{1'000'000};
-    if (buttonDown && viewMan_.getTime() - lastTickTime_ > overdue)
+    if (buttonDown && viewMan_.clock().getTime() - lastTickTime_ > overdue)
         tick();
     return drags_.followsPointer();
 }
 
 void AM_EditorWindow::released(vec2 point) {
-    viewMan_.getModal().run([=, this] {
+    viewMan_.prompts().getModal().run([=, this] {
         if (drags_.followsPointer())
             drags_.dropAt(point);
         else
-            viewMan_.handleMouseUp(point);
+            viewMan_.pointer().handleMouseUp(point);
     });
     tick();
 }
@@ -85,7 +91,8 @@ void AM_EditorWindow::released(vec2 point) {
 // The wheel takes no focus: it also turns over windows in the background.
 void AM_EditorWindow::wheel(vec2 point, unsigned modifiers, int step) {
     if (!drags_.followsPointer())
-        viewMan_.getModal().run([=, this] { viewMan_.handleMouseWheel(point, modifiers, step); });
+        viewMan_.prompts().getModal().run(
+            [=, this] { viewMan_.pointer().handleMouseWheel(point, modifiers, step); });
 }
 
 bool AM_EditorWindow::key(char32_t code, unsigned modifiers) {
@@ -94,38 +101,40 @@ bool AM_EditorWindow::key(char32_t code, unsigned modifiers) {
         return true;
     }
     // A text field tells Home from '$'; controls don't.
-    if (!viewMan_.isModalWindowActive())
+    if (!viewMan_.prompts().isModalWindowActive())
         code = static_cast<char32_t>(AM_Key::toControlCode(code, modifiers));
-    return code != 0 && viewMan_.getModal().ask(
-                            [=, this] { return viewMan_.handleKeyEvent(code, modifiers); }, true);
+    return code != 0 &&
+           viewMan_.prompts().getModal().ask(
+               [=, this] { return viewMan_.keys().handleKeyEvent(code, modifiers); }, true);
 }
 
 void AM_EditorWindow::exposed() {
-    viewMan_.presentAll();
+    viewMan_.painter().presentAll();
 }
 
 // Another instance may have changed the presets meanwhile.
 void AM_EditorWindow::focusChanged(bool hasFocus) {
     iPresetList* presets = viewMan_.getViewInterface().findModule(mainPresetListName);
-    if (hasFocus && presets && !viewMan_.getModal().isWaiting())
+    if (hasFocus && presets && !viewMan_.prompts().getModal().isWaiting())
         presets->checkSharedDatabase();
 }
 
 void AM_EditorWindow::pointerLeft() {
-    viewMan_.getModal().run([this] { viewMan_.handleMouseLeave(); });
+    viewMan_.prompts().getModal().run([this] { viewMan_.pointer().handleMouseLeave(); });
 }
 
 void AM_EditorWindow::tick() {
-    wasModal_ |= viewMan_.isModalWindowActive();
+    wasModal_ |= viewMan_.prompts().isModalWindowActive();
     drags_.tick();
-    viewMan_.timer();
-    lastTickTime_ = viewMan_.getTime();
-    if (!viewMan_.isModalWindowActive() && std::exchange(wasModal_, false))
+    viewMan_.clock().timer();
+    lastTickTime_ = viewMan_.clock().getTime();
+    if (!viewMan_.prompts().isModalWindowActive() && std::exchange(wasModal_, false))
         catchUpWithPointer();
 }
 
 // The release of a press that opened a menu or a dialog went there.
 void AM_EditorWindow::catchUpWithPointer() {
-    if (viewMan_.isTracking() && !drags_.isBusy() && !window_->isButtonDown())
-        viewMan_.getModal().run([this] { viewMan_.handleMouseUp(window_->pointer()); });
+    if (viewMan_.pointer().isTracking() && !drags_.isBusy() && !window_->isButtonDown())
+        viewMan_.prompts().getModal().run(
+            [this] { viewMan_.pointer().handleMouseUp(window_->pointer()); });
 }

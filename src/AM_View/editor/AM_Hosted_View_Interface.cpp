@@ -1,6 +1,8 @@
 #include "AM_View/editor/AM_Hosted_View_Interface.h"
 
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPainter.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <cmath>
@@ -14,7 +16,7 @@ void AM_Hosted_View_Interface::open() {
     close();
     editor_ = std::make_unique<AM_Editor>(*this, getAudioMan()->getEventLoop());
     presentPresetChanged();
-    editor_->getViewMan().presetNameChanged();
+    editor_->getViewMan().infoLines().presetNameChanged();
 }
 
 bool AM_Hosted_View_Interface::attach(AM_NativeWindow parent) {
@@ -59,6 +61,6 @@ void AM_Hosted_View_Interface::requestResize(float width, float height) {
                              static_cast<int>(std::lround(height))};
     if (!followHostSize(size))
         return;
-    getViewMan()->invalidateRect();
+    getViewMan()->painter().invalidateRect();
     AM_EditorScope::afterwards([this, size] { askHostForSize(size); });
 }

@@ -3,7 +3,10 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_DeferredBox.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
@@ -12,10 +15,10 @@ namespace {
 
 // The listeners aren't told: they would send the value back.
 void keepAudioPreference(AM_ViewMan& viewMan, std::string_view key, std::string_view value) {
-    const char* const known = viewMan.getPreference(audioPreferenceSection, key, 0);
+    const char* const known = viewMan.preferences().getPreference(audioPreferenceSection, key, 0);
     if (!known || known != value)
-        viewMan.setPreference(audioPreferenceSection, key, value, 0, AM_PreferenceType::audio,
-                              AM_PreferenceUpdate::store);
+        viewMan.preferences().setPreference(audioPreferenceSection, key, value, 0,
+                                            AM_PreferenceType::audio, AM_PreferenceUpdate::store);
 }
 
 void takePreferenceReport(AM_ViewMan& viewMan, std::string_view body) {
@@ -53,7 +56,8 @@ void showEngineWarning(AM_ViewMan& viewMan, std::string_view text) {
 
 void sendClipboardText(AM_ViewMan& viewMan, const std::string& addressee) {
     constexpr size_t longest = 2000;  // with its addressee and subject it fills a message
-    const std::string text = viewMan.startPasteSession()->content().getText().value_or("");
+    const std::string text =
+        viewMan.transfers().startPasteSession()->content().getText().value_or("");
     if (text.size() > longest)
         AM_STD::trace(
             "Error: got more text from clipboard than i can handle (%d chars). Will cut after %d "
@@ -65,11 +69,13 @@ void sendClipboardText(AM_ViewMan& viewMan, const std::string& addressee) {
 
 // As a task, which may wait for the program that owns the clipboard.
 void pasteToEngine(AM_ViewMan& viewMan, std::string_view addressee) {
-    viewMan.defer([&viewMan, name = std::string(addressee)] { sendClipboardText(viewMan, name); });
+    viewMan.clock().defer(
+        [&viewMan, name = std::string(addressee)] { sendClipboardText(viewMan, name); });
 }
 
 void copyForEngine(AM_ViewMan& viewMan, std::string_view text) {
-    AM_Clipboard::copyTextToClipboard(viewMan.startCopySession()->content(), std::string(text));
+    AM_Clipboard::copyTextToClipboard(viewMan.transfers().startCopySession()->content(),
+                                      std::string(text));
 }
 
 struct EngineSubject {

@@ -2,8 +2,14 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_MidiLearn.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/interface/AM_ControlBindings.h"
 
@@ -71,7 +77,7 @@ void AM_View_Interface::view_setParameter(int index, const AM_PortValue& value) 
     if (const AM_Port* const first = bindings_->getPlaces(index).front())
         first->owner->showParameterValue(first->number, value);
     if (info->hasFlag(ParamFlag::refreshesFolder))
-        viewMan_->requestRefreshAll();
+        viewMan_->clock().requestRefreshAll();
 }
 
 std::string_view AM_View_Interface::cutToFit(const ParamInfo& info, std::string_view text) {
@@ -98,7 +104,7 @@ void AM_View_Interface::selectPage(int page) {
 
 void AM_View_Interface::clearMidiLearnSelection() {
     if (viewMan_)
-        viewMan_->clearLearnControllers();
+        viewMan_->midiLearn().clearLearnControllers();
 }
 
 // ---- showing values ----------------------------------------------------------------------------
@@ -117,7 +123,7 @@ void AM_View_Interface::extern_setParameter(int id, const AM_PortValue& value, b
         return;
     }
     if (affectsModulators(getParamInfo(index)))
-        viewMan_->scheduleModulatorActivityUpdate(false);
+        viewMan_->clock().scheduleModulatorActivityUpdate(false);
     touchSelectPage(index, value);
     // The places themselves, since a control may rebind or delete others when it hears the value.
     for (const AM_Port* const port : bindings_->getPlaces(index)) {
@@ -128,12 +134,12 @@ void AM_View_Interface::extern_setParameter(int id, const AM_PortValue& value, b
 
 void AM_View_Interface::touchSelectPage(int index, const AM_PortValue& value) {
     if (index == core_.led)
-        viewMan_->setLedValue(value.number());
+        viewMan_->resources().setLedValue(value.number());
     if (index != core_.page || (core_.pagesOn >= 0 && getParameterValue(core_.pagesOn) != 1.0f))
         return;
     const std::string name = AM_STD::toText("#page%d", static_cast<int>(value.number()));
     AM_STD::trace("touch selecting page '%s'", name);
-    viewMan_->setActiveLayerName(name);
+    viewMan_->tree().setActiveLayerName(name);
 }
 
 void AM_View_Interface::updateControls(int moduleId) {
@@ -186,7 +192,7 @@ void AM_View_Interface::followLoads() {
         return;
     showLoadedState();
     presentPresetChanged();
-    viewMan_->presetNameChanged();
+    viewMan_->infoLines().presetNameChanged();
 }
 
 // A load changes texts and blocks without a word, and locks too.
@@ -200,5 +206,5 @@ void AM_View_Interface::showLoadedState() {
         else if (!info.hasFlag(ParamFlag::readOnly))
             followParameter(index);
     }
-    viewMan_->invalidateRect();
+    viewMan_->painter().invalidateRect();
 }

@@ -2,6 +2,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_InterCom.h"
@@ -54,7 +55,7 @@ void AM_View_Interface::deliverCom(std::string_view text) {
         viewMan_->sendMessage(typeMask, AM_Message_InterComCommand, 0, &command);
     }
     for (const std::string& name : message.getNames()) {
-        if (AM_ViewControl* const control = viewMan_->findControl(name))
+        if (AM_ViewControl* const control = viewMan_->tree().findControl(name))
             control->receiveCom(message.command, message.value);
     }
 }

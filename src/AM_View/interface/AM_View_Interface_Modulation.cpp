@@ -1,7 +1,9 @@
 // Modulation sources and their use, the slots of the matrix, and the targets of the XY pads.
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 
@@ -80,7 +82,7 @@ bool AM_View_Interface::affectsModulators(const ParamInfo* info) const {
 }
 
 void AM_View_Interface::updateModulatorsInUse(bool force) {
-    AM_ViewControl* const root = isLive() ? viewMan_->getRootControl() : nullptr;
+    AM_ViewControl* const root = isLive() ? viewMan_->tree().getRootControl() : nullptr;
     if (!root || modulators_.empty())
         return;
     uint64_t inUse = 0;
@@ -189,9 +191,9 @@ void AM_View_Interface::assignModulationTarget(int axis, int target, int place) 
 void AM_View_Interface::showAssignment(const ParamInfo& place, const ParamInfo* target) {
     if (!isLive())
         return;
-    AM_ViewInfoLine& line = viewMan_->getInfoLine(AM_ViewInfoLine::parameterLine);
+    AM_ViewInfoLine& line = viewMan_->infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
     line.setLabel(place.longName);
     line.setValueText(target ? AM_STD::toText("%s -> %s", place.longName, target->longName)
                              : AM_STD::toText("%s unassigned", place.longName));
-    viewMan_->setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
+    viewMan_->infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }

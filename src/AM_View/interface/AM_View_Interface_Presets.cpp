@@ -1,7 +1,10 @@
 // The editor's preset lists, the preset's name, and states on their way to and from the engine.
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_ViewClock.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPaths.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AudioModulesFrame/formats/Vst2File.h"
 
@@ -22,6 +25,16 @@ iPresetList* AM_View_Interface::createPresetList(std::string_view moduleName,
 iPresetList* AM_View_Interface::findModule(std::string_view moduleName) const {
     const auto found = std::ranges::find(presetLists_, moduleName, &iPresetList::getModuleName);
     return found == presetLists_.end() ? nullptr : found->get();
+}
+
+bool AM_View_Interface::isPresetScanRunning() const {
+    const iPresetList* list = findModule(mainPresetListName);
+    return !list || !list->isDatabaseReady();
+}
+
+const AM_Tags::Description* AM_View_Interface::getPresetsModuleData() const {
+    const iPresetList* list = findModule(mainPresetListName);
+    return list ? list->getTagDescription() : nullptr;
 }
 
 std::string AM_View_Interface::getTuningListName(const ParamInfo& info) {
@@ -50,7 +63,7 @@ void AM_View_Interface::clearPresetLists() {
 void AM_View_Interface::presentPresetChanged() {
     iPresetList* const list = findModule(mainPresetListName);
     const std::string stored = getStringParameter(core_.presetFile);
-    const std::string_view fileName = AM_ViewMan::fileNameOfPath(stored);
+    const std::string_view fileName = AM_ViewPaths::fileNameOfPath(stored);
     if (!list || fileName.empty())
         return;
     std::string name(fileName);
@@ -64,14 +77,14 @@ void AM_View_Interface::externSetPresetName(std::string_view name) {
     if (list && list->getCurrentName() != name)
         list->setCurrentPresetName(name, std::string(".") + getPresetExtension());
     if (isLive())
-        viewMan_->presetNameChanged();
+        viewMan_->infoLines().presetNameChanged();
 }
 
 void AM_View_Interface::nativePresetChanged(std::string_view) {
     if (!isLive())
         return;
-    viewMan_->requestRefreshAll();
-    viewMan_->presetNameChanged();
+    viewMan_->clock().requestRefreshAll();
+    viewMan_->infoLines().presetNameChanged();
 }
 
 // ---- states ------------------------------------------------------------------------------------

@@ -1,10 +1,32 @@
 // The list of the tasks that wait for a tick.
 #pragma once
 
-#include "AM_View/core/AM_ViewMan_Types.h"
-
+#include <cstdint>
 #include <functional>
 #include <vector>
+
+class AM_ViewMan;
+
+// Work that must not run inside the call that asks for it.
+namespace AM_Exec {
+
+enum class Repeat { again, finished };
+
+enum class Mode {
+    always,       // runs on every tick until it has finished
+    coalesced,    // of the waiting tasks with its key only the last one runs
+    afterMarker,  // runs only on a tick for which a marker with its key was posted
+    coalescedAfterMarker,
+    marker,
+};
+
+struct Task {
+    std::function<Repeat(AM_ViewMan&)> function;
+    uint64_t key = 0;
+    Mode mode = Mode::always;
+};
+
+}  // namespace AM_Exec
 
 class AM_DeferredTasks {
 public:

@@ -1,18 +1,43 @@
 // The life of a GUI manager, and what the managers of a process share.
+#include "AM_View/core/AM_ViewMan.h"
+
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
-#include "AM_View/core/AM_UndoHistory.h"
+#include "AM_View/core/AM_MidiLearn.h"
+#include "AM_View/core/AM_ViewClock.h"
+#include "AM_View/core/AM_ViewCommands.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewCursors.h"
+#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/core/AM_ViewKeys.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPaths.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewTextInput.h"
+#include "AM_View/core/AM_ViewThemes.h"
+#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
-#include "AM_View/manager/AM_ViewMan_State.h"
-#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/core/iArchiveReceiver.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "Platform/AM_Input.h"
+#include "Platform/AM_Platform.h"
 
 #include <list>
 #include <utility>
 
 namespace {
+
+constexpr int32_t expectedObjects = 10000;
 
 // Guarded by the process's lock of AM_EditorScope.
 struct LiveManagers {
@@ -57,22 +82,44 @@ void pressKeyCommand(AM_ViewMan& viewMan, const char* text) {
     unsigned modifiers = 0;
     for (; *text == '@' || *text == '^'; ++text)
         modifiers |= *text == '@' ? AM_Modifier::alt : AM_Modifier::shift;
-    viewMan.clearEventGuard();
-    viewMan.handleKeyEvent(static_cast<unsigned char>(*text), modifiers);
+    viewMan.pointer().clearEventGuard();
+    viewMan.keys().handleKeyEvent(static_cast<unsigned char>(*text), modifiers);
 }
 
 }  // namespace
 
 AM_ViewMan::AM_ViewMan(AM_View_Interface& viewInterface)
     : viewInterface_(viewInterface),
-      prompts_(std::make_unique<AM_ViewPrompts>()),
-      undoHistory_(std::make_unique<AM_UndoHistory>()) {
+      host_(expectedObjects),
+      startTime_(AM_Platform::nowNanoseconds()),
+      tree_(std::make_unique<AM_ViewTree>(*this)),
+      registry_(std::make_unique<AM_ViewRegistry>(*this)),
+      resources_(std::make_unique<AM_ViewResources>(*this)),
+      cursors_(std::make_unique<AM_ViewCursors>(*this)),
+      painter_(std::make_unique<AM_ViewPainter>(*this)),
+      infoLines_(std::make_unique<AM_ViewInfoLines>(*this)),
+      pointer_(std::make_unique<AM_ViewPointer>(*this)),
+      keys_(std::make_unique<AM_ViewKeys>(*this)),
+      clock_(std::make_unique<AM_ViewClock>(*this)),
+      paths_(std::make_unique<AM_ViewPaths>()),
+      themes_(std::make_unique<AM_ViewThemes>(*this)),
+      skins_(std::make_unique<AM_ViewSkins>(*this)),
+      editing_(std::make_unique<AM_ViewEditing>(*this)),
+      history_(std::make_unique<AM_ViewUndo>(*this)),
+      preferences_(std::make_unique<AM_ViewPreferences>(*this)),
+      options_(std::make_unique<AM_ViewOptions>(*this)),
+      menus_(std::make_unique<AM_ViewMenus>(*this)),
+      textInput_(std::make_unique<AM_ViewTextInput>(*this)),
+      transfers_(std::make_unique<AM_ViewTransfers>(*this)),
+      midiLearn_(std::make_unique<AM_MidiLearn>(*this)),
+      commands_(std::make_unique<AM_ViewCommands>(*this)),
+      prompts_(std::make_unique<AM_ViewPrompts>(*this)) {
     ++liveManagers().count;
     addTypeFlags(AM_TYPE_ViewMan);
-    life_->host.setName("ViewHost");
-    setHost(&life_->host);
+    host_.setName("ViewHost");
+    setHost(&host_);
     viewInterface_.setViewMan(this);
-    life_->uiInstanceNumber = countOpening(viewInterface_);
+    uiInstanceNumber_ = countOpening(viewInterface_);
     AM_STD::trace("create viewMan 0x%x", reinterpret_cast<uintptr_t>(this));
     AM_STD::trace(viewInterface_.getAudioMan() ? "Running View with AudioMan access."
                                                : "Running View w/o AudioMan.");
@@ -81,39 +128,34 @@ AM_ViewMan::AM_ViewMan(AM_View_Interface& viewInterface)
 AM_ViewMan::~AM_ViewMan() {
     AM_ViewMan::beforeDelete();
     if (--liveManagers().count == 0) {
-        Registry::forgetTypes();
+        AM_ViewRegistry::forgetTypes();
         deleteInstanceRecords();
     }
 }
 
 void AM_ViewMan::beforeDelete() {
-    if (std::exchange(life_->isBeingDeleted, true))
+    if (std::exchange(isBeingDeleted_, true))
         return;
     AM_STD::trace("AM_ViewMan::beforeDelete()");
-    cancelPrompts();
-    clock_->imageLoader.stop();
-    transfers_->archiveReceiver.reset();
-    unregisterViewsPreferenceListeners();
-    if (rootControl_)
-        rootControl_->unregisterPreferences();
-    flushUndoHistory();
+    prompts().cancelPrompts();
+    clock().stopImageLoading();
+    transfers().setArchiveReceiver(nullptr);
+    options().unregisterViewsPreferenceListeners();
+    if (AM_ViewControl* root = tree().getRootControl())
+        root->unregisterPreferences();
+    history().flushUndoHistory();
 
     // Those who use others go first.
-    delete std::exchange(rootControl_, nullptr);
-    clock_->tasks = {};
+    tree().deleteControls();
+    clock().dropTasks();
     viewInterface_.clearPresetLists();
-    setCursor(nullptr);
-    cursors_.reset();
-    registry_.reset();
+    cursors().deleteAll();
+    resources().deleteAll();
     viewInterface_.setViewMan(nullptr);
 
-    if (life_->isCounted)
+    if (isCounted_)
         leaveInstanceRecord(getInstanceRecord(), description_);
     setHost(nullptr);
-}
-
-bool AM_ViewMan::isBeingDeleted() const {
-    return life_->isBeingDeleted;
 }
 
 void AM_ViewMan::setProcessDescription(const ProcessDescription& description) {
@@ -139,17 +181,17 @@ int AM_ViewMan::getProductInstanceCount() const {
     return static_cast<int>(getInstanceRecord().instanceCount);
 }
 
-uint32_t AM_ViewMan::getUIInstanceNumber() const {
-    return life_->uiInstanceNumber;
+double AM_ViewMan::getMillisecondsSinceStart() const {
+    return static_cast<double>(AM_Platform::nowNanoseconds() - startTime_) * 1e-6;
 }
 
 void AM_ViewMan::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
     if (message == AM_Message_PresetChanged)
-        requestRefreshAll();
+        clock().requestRefreshAll();
     else if (message == AM_Message_KeyCommand && data)
         pressKeyCommand(*this, static_cast<const char*>(data));
     else if (message == AM_Message_MissingResources && data)
-        *static_cast<uint32_t*>(data) = isShowingMissingResources() ? 1 : 0;
+        *static_cast<uint32_t*>(data) = skins().isShowingMissingResources() ? 1 : 0;
     else
         AM_Object::receiveMessage(sender, message, value, data);
 }

@@ -3,7 +3,15 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewNames.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewThemes.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
 
@@ -19,18 +27,18 @@ void setCoreParameter(AM_ViewMan& viewMan, std::string_view name, const AM_PortV
 }
 
 void addSkinEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan, bool offersDefault) {
-    for (int position = 0; position < viewMan.getNumThemes(); ++position) {
-        const AM_Theme* theme = viewMan.getTheme(position);
+    for (int position = 0; position < viewMan.themes().getNumThemes(); ++position) {
+        const AM_Theme* theme = viewMan.themes().getTheme(position);
         const auto choose = [&viewMan, position, name = theme->name] {
-            viewMan.selectTheme(position);
+            viewMan.themes().selectTheme(position);
             setCoreParameter(viewMan, "GFile", AM_PortValue::text(name));
         };
         menu.addAction(theme->name, AM_Menu::verbatim, choose)
-            .setChecked(theme == viewMan.findThemeByPath());
+            .setChecked(theme == viewMan.themes().findThemeByPath());
     }
     menu.addSeparator();
     if (offersDefault)
-        menu.addAction("make default", [&viewMan] { viewMan.makeDefault(); });
+        menu.addAction("make default", [&viewMan] { viewMan.skins().makeDefault(); });
     menu.addSeparator();
 }
 
@@ -41,8 +49,8 @@ void addSizeEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan,
     for (int position = 0; position < options.numSizes; ++position) {
         const auto steps = static_cast<float>(position - fullSizePosition);
         const float scale = (steps + sizesPerUnit) / sizesPerUnit;
-        const vec2 size =
-            viewMan.getRootControl()->getBounds().size() * (steps + sizesPerUnit) / sizesPerUnit;
+        const vec2 size = viewMan.tree().getRootControl()->getBounds().size() *
+                          (steps + sizesPerUnit) / sizesPerUnit;
         const auto choose = [&viewMan, steps, scale] {
             setCoreParameter(viewMan, "GScale", steps);
             setCoreParameter(viewMan, "GScSet", 1.0f);
@@ -59,12 +67,13 @@ void addSizeEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan,
 
 void addPictureEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan) {
     static constexpr const PreferenceDescriptor& smooth = AM_EditorPreferences::textAntialiasing;
-    const bool isSmooth = viewMan.getDefaultString(smooth.section, smooth.key, smooth.id,
-                                                   smooth.defaultValue, smooth.type) == "YES";
+    const bool isSmooth =
+        viewMan.preferences().getDefaultString(smooth.section, smooth.key, smooth.id,
+                                               smooth.defaultValue, smooth.type) == "YES";
     const auto toggle = [&viewMan, isSmooth] {
-        viewMan.setPreference(smooth.section, smooth.key, isSmooth ? "NO" : "YES", smooth.id,
-                              smooth.type);
-        viewMan.invalidateRect();
+        viewMan.preferences().setPreference(smooth.section, smooth.key, isSmooth ? "NO" : "YES",
+                                            smooth.id, smooth.type);
+        viewMan.painter().invalidateRect();
     };
     menu.addSeparator();
     menu.addAction("Text Antialiasing", toggle).setChecked(isSmooth);
@@ -73,18 +82,18 @@ void addPictureEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan) {
     for (int level = 0; level < std::ssize(AM_EditorPreferences::gammaNames); ++level)
         gammas
             .addAction(AM_EditorPreferences::gammaNames[level].text, AM_Menu::verbatim,
-                       [&viewMan, level] { viewMan.setGraphicsGamma(level); })
-            .setChecked(level == viewMan.getGraphicsGamma());
+                       [&viewMan, level] { viewMan.options().setGraphicsGamma(level); })
+            .setChecked(level == viewMan.options().getGraphicsGamma());
 }
 
 }  // namespace
 
 void showAppearanceMenu(AM_ViewMan& viewMan, vec2 point, const AM_AppearanceMenuOptions& options) {
-    AM_Menu::Menu menu(&viewMan.getLocale());
-    if (viewMan.getNumThemes() >= options.fewestSkins)
+    AM_Menu::Menu menu(&viewMan.prompts().getLocale());
+    if (viewMan.themes().getNumThemes() >= options.fewestSkins)
         addSkinEntries(menu, viewMan, options.offersPreferences);
     addSizeEntries(menu, viewMan, options);
     if (options.offersPreferences)
         addPictureEntries(menu, viewMan);
-    viewMan.showMenuAt(point, 0, std::move(menu));
+    viewMan.menus().showMenuAt(point, 0, std::move(menu));
 }

@@ -3,7 +3,10 @@
 
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/graphics/AM_GraphicFactory.h"
 #include "AM_View/panes/AM_PaneCompositor.h"
@@ -39,15 +42,16 @@ constexpr PaneSwitch paneSwitches[] = {
 
 AM_Graphic* findOrMakeRoundRect(AM_ViewMan& viewMan) {
     constexpr std::string_view name = "defaultRoundRect";
-    if (AM_Graphic* existing = viewMan.findGraphic(name))
+    if (AM_Graphic* existing = viewMan.resources().findGraphic(name))
         return existing;
-    std::unique_ptr<AM_Graphic> shape = createGraphicByType("rounded rect", &viewMan, 0);
+    std::unique_ptr<AM_Graphic> shape =
+        createGraphicByType("rounded rect", &viewMan.resources(), 0);
     if (!shape)
         return nullptr;
     shape->setName(name);
     shape->setProperty("colour", 0, "defaultBackground");
     shape->setProperty("colour", 1, "defaultBorder");
-    return &viewMan.registerGraphic(std::move(shape));
+    return &viewMan.resources().registerGraphic(std::move(shape));
 }
 
 std::unique_ptr<AM_ViewControl> createCollapsiblePane(AM_ViewMan& viewMan, const AM_Rect& bounds) {
@@ -250,7 +254,7 @@ void AM_View_Pane::revealLayerOf(const AM_ViewControl& child) {
     const int lowest = std::countr_zero(child.getLayerMask());
     const int layer = lowest < getNumLayers() ? lowest : 0;
 
-    const AM_ViewControl* held = viewMan().getActiveControl();
+    const AM_ViewControl* held = viewMan().pointer().getActiveControl();
     if (held && !held->isMouseGestureActive())
         held = nullptr;
     while (held && held->getParent() != this)
@@ -271,7 +275,7 @@ void AM_View_Pane::receiveMessage(AM_Object* sender, uint32_t message, uint32_t 
                 embed(*control, value);
             break;
         case AM_Message_ViewInitialized:
-            if (options_.hideOnInit && (!isOpenedByButton_ || viewMan().isEditMode()))
+            if (options_.hideOnInit && (!isOpenedByButton_ || viewMan().editing().isEditMode()))
                 setVisibleForLayer(false);
             break;
         case AM_Message_ShowLayerByName:
@@ -340,7 +344,7 @@ AM_Properties AM_View_Pane::getPropertyDescriptions() {
 
 void AM_View_Pane::setProperty(std::string_view name, int id, std::string_view value) {
     if (name == "graphics" && id > 0 && isLayer(id)) {
-        setLayerGraphic(value == "none" ? nullptr : viewMan().findGraphic(value), id);
+        setLayerGraphic(value == "none" ? nullptr : viewMan().resources().findGraphic(value), id);
         return;
     }
     AM_ViewControl::setProperty(name, id, value);

@@ -1,6 +1,7 @@
 // How a pane is painted: in place, as an overlay, or through a picture that it keeps.
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/geometry/AM_RectHelpers.h"
@@ -95,14 +96,14 @@ void AM_View_Pane::setLevel(int level) {
 
 void AM_View_Pane::updateOverlays() {
     const bool isRaised = getLevel() > 0 && !isDisposed();
-    if (overlayLevel_ != getLevel() || (isRaised && viewMan().findOverlay(*this) < 0)) {
+    if (overlayLevel_ != getLevel() || (isRaised && viewMan().painter().findOverlay(*this) < 0)) {
         overlayLevel_ = getLevel();
-        viewMan().setOverlay(*this, isRaised);
+        viewMan().painter().setOverlay(*this, isRaised);
         invalidate();
     }
     const bool suspends = options_.isAboveOverlays && isVisible(false);
     if (std::exchange(suspendsOverlays_, suspends) != suspends)
-        viewMan().suspendOverlays(suspends);
+        viewMan().painter().suspendOverlays(suspends);
 }
 
 // ---- Off screen ----

@@ -3,6 +3,11 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPaths.h"
+#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/panes/AM_AppearanceMenu.h"
@@ -70,9 +75,10 @@ bool AM_View_Pane::mouseDown(vec2 point, unsigned modifiers) {
     isForwarding_ = false;
     if (modifiers & AM_Modifier::secondary) {
         if (!options_.disableStandardMenu)
-            showAppearanceMenu(viewMan(), point,
-                               {.disablesOversizes = !(modifiers & AM_Modifier::shift),
-                                .offersPreferences = !viewMan().findControl("MidiLearnPane")});
+            showAppearanceMenu(
+                viewMan(), point,
+                {.disablesOversizes = !(modifiers & AM_Modifier::shift),
+                 .offersPreferences = !viewMan().tree().findControl("MidiLearnPane")});
         return false;
     }
     if (const int page = findLinkedPage(getLayerName(getCurrentLayer())))
@@ -81,7 +87,7 @@ bool AM_View_Pane::mouseDown(vec2 point, unsigned modifiers) {
         grip_ = {point, getRelativePosition()};
         moveBehind(*this, this);
         if (getLevel() > 0)
-            viewMan().setOverlay(*this, true);
+            viewMan().painter().setOverlay(*this, true);
         invalidate();
         return true;
     }
@@ -142,7 +148,7 @@ void AM_View_Pane::buildEditMenu() {
     addMenuSwitch(*this, "keepOffscreenCached", options_.keepOffscreenCached);
     addMenuSwitch(*this, "filtersOnBackground", options_.filtersOnBackground);
 
-    const int blendMenu = viewMan().addSubMenu(AM_Menu::rootMenu, "Blendmode");
+    const int blendMenu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Blendmode");
     for (std::size_t index = 0; index < std::size(blendModeNames); ++index) {
         const auto mode = static_cast<AM_BlendMode>(index);
         const auto choose = [this, mode] {
@@ -152,13 +158,15 @@ void AM_View_Pane::buildEditMenu() {
         addMenuAction(*this, blendModeNames[index], choose,
                       AM_Menu::checkMark(mode == options_.blendMode), blendMenu);
     }
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addToolItems();
 }
 
 void AM_View_Pane::addToolItems() {
-    addMenuAction(*this, "save to file", [this] { viewMan().saveControlAsTemplate(*this); });
-    addMenuAction(*this, "edit script", [this] { viewMan().revealPath(viewMan().getSetupPath()); });
+    addMenuAction(*this, "save to file",
+                  [this] { viewMan().skins().saveControlAsTemplate(*this); });
+    addMenuAction(*this, "edit script",
+                  [this] { viewMan().paths().revealPath(viewMan().skins().getSetupPath()); });
     addMenuAction(*this, "enumerate children", [this] {
         int counter = 0;
         enumerateChildren(*this, getName(), counter);
@@ -171,7 +179,7 @@ void AM_View_Pane::addToolItems() {
             AM_STD::trace("getOffScreenContext() == NULL");
     });
     addMenuAction(*this, "un-cache", [this] { invalidate(); });
-    addMenuAction(*this, "inject file", [this] { viewMan().injectSetup(true, getName()); });
+    addMenuAction(*this, "inject file", [this] { viewMan().skins().injectSetup(true, getName()); });
 }
 
 // A rack member that shows another module takes that module's unit.

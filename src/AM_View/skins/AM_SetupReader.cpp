@@ -2,7 +2,14 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewCursors.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewThemes.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_GraphicFactory.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
@@ -61,12 +68,12 @@ void AM_SetupReader::run(std::string_view script) {
         ~Running() { count(-1); }
         void count(int change) {
             reader.progress_.depth += change;
-            reader.viewMan_.setDefaultGraphicsOffered(reader.progress_.depth > 0);
+            reader.viewMan_.resources().setDefaultGraphicsOffered(reader.progress_.depth > 0);
         }
         AM_SetupReader& reader;
     } running(*this);
 
-    progress_.control = progress_.container = viewMan_.getRootControl();
+    progress_.control = progress_.container = viewMan_.tree().getRootControl();
     script = script.substr(0, INT32_MAX);
     for (int32_t position = 0; position < std::ssize(script);) {
         line_.reset();
@@ -94,7 +101,7 @@ void AM_SetupReader::runLine() {
     };
     const std::string_view firstWord = line_.word(0);
     if (firstWord.starts_with('.'))
-        return viewMan_.broadcastDotLine(line_, line_.wordCount() + 1);
+        return viewMan_.skins().broadcastDotLine(line_, line_.wordCount() + 1);
     for (const auto& [keyword, read] : keywords) {
         if (keyword == firstWord)
             return (this->*read)();
@@ -138,7 +145,7 @@ void AM_SetupReader::readControl() {
         !hasRoomForObject(viewMan_, name))
         return;
 
-    std::unique_ptr<AM_ViewControl> control = viewMan_.createControlOfType(type, bounds);
+    std::unique_ptr<AM_ViewControl> control = viewMan_.registry().createControlOfType(type, bounds);
     if (!control)
         return;
     control->setStateBits(ControlState::editMode, isEditable_);
@@ -162,11 +169,11 @@ AM_ViewControl* AM_SetupReader::findParent(std::string_view controlName) {
         if (name == near->getName())
             return near;
     }
-    if (AM_ViewControl* far = viewMan_.findControl(name))
+    if (AM_ViewControl* far = viewMan_.tree().findControl(name))
         return far;
     AM_STD::trace("CONSISTENCY ERROR: Control %s wants parent %s, but couldn't find it",
                   controlName, name);
-    return viewMan_.getRootControl();
+    return viewMan_.tree().getRootControl();
 }
 
 // Where names repeat, the control nearest to the last one is meant.
@@ -175,7 +182,7 @@ AM_ViewControl* AM_SetupReader::findNamedControl(std::string_view name, bool loo
         return progress_.control;
     AM_GuiObject* near =
         looksInContainer && progress_.container ? progress_.container->findByName(name) : nullptr;
-    return near ? static_cast<AM_ViewControl*>(near) : viewMan_.findControl(name);
+    return near ? static_cast<AM_ViewControl*>(near) : viewMan_.tree().findControl(name);
 }
 
 void AM_SetupReader::readProperty() {
@@ -200,8 +207,8 @@ void AM_SetupReader::readParameter() {
 }
 
 void AM_SetupReader::readListener() {
-    AM_ViewControl* control = viewMan_.findControl(text(ScriptAttribute::listenerControl));
-    AM_ViewControl* source = viewMan_.findControl(text(ScriptAttribute::listenerSource));
+    AM_ViewControl* control = viewMan_.tree().findControl(text(ScriptAttribute::listenerControl));
+    AM_ViewControl* source = viewMan_.tree().findControl(text(ScriptAttribute::listenerSource));
     if (!control || !source)
         return;
     const int listener = control->findListener(text(ScriptAttribute::listenerPort));
@@ -218,24 +225,25 @@ void AM_SetupReader::readGraphic() {
     const std::string_view name = text(ScriptAttribute::graphicName);
     if (type.empty())
         return;
-    AM_Graphic* graphic = viewMan_.findGraphic(name);
+    AM_Graphic* graphic = viewMan_.resources().findGraphic(name);
     if (!graphic) {
-        std::unique_ptr<AM_Graphic> made =
-            createGraphicByType(type, &viewMan_, static_cast<int>(viewMan_.getSkinState()));
+        std::unique_ptr<AM_Graphic> made = createGraphicByType(
+            type, &viewMan_.resources(), static_cast<int>(viewMan_.themes().getSkinState()));
         if (!made || !hasRoomForObject(viewMan_, name))
             return;
         if (!name.empty())
             made->setName(name);
         const int path = integer(ScriptAttribute::graphicPath);
-        if (path > 0 && path < AM_ViewMan::getNumGraphicPaths())
+        if (path > 0 && path < AM_ViewResources::getNumGraphicPaths())
             made->setPath(static_cast<AM_GraphicPath>(path));
-        graphic = &viewMan_.registerGraphic(std::move(made));
+        graphic = &viewMan_.resources().registerGraphic(std::move(made));
     }
     graphic->setStateFlags(isEditable_, !isEditable_);
 }
 
 void AM_SetupReader::readGraphicProperty() {
-    if (AM_Graphic* graphic = viewMan_.findGraphic(text(ScriptAttribute::graphicPropertyGraphic)))
+    if (AM_Graphic* graphic =
+            viewMan_.resources().findGraphic(text(ScriptAttribute::graphicPropertyGraphic)))
         graphic->setProperty(text(ScriptAttribute::graphicPropertyName),
                              integer(ScriptAttribute::graphicPropertyId),
                              text(ScriptAttribute::graphicPropertyValue));
@@ -248,14 +256,14 @@ AM_Colour* AM_SetupReader::defineColour(AM_Colour* gradient) {
     if (name.empty() || rgba == 0)
         return nullptr;
 
-    AM_Colour* colour = viewMan_.findColour(name);
+    AM_Colour* colour = viewMan_.resources().findColour(name);
     const bool isNew = colour == nullptr;
     if (isNew && !hasRoomForObject(viewMan_, name))
         return nullptr;
     if (isNew) {
-        auto made = std::make_unique<AM_Colour>(&viewMan_, name, rgba);
+        auto made = std::make_unique<AM_Colour>(&viewMan_.resources(), name, rgba);
         colour = gradient ? &gradient->addStop(std::move(made))
-                          : &viewMan_.registerColour(std::move(made));
+                          : &viewMan_.resources().registerColour(std::move(made));
     }
     colour->setPackedRGBA(rgba);
     if (isNew || isEditable_)  // a built-in colour that the skin has changed is saved with it
@@ -271,7 +279,7 @@ void AM_SetupReader::readColour() {
 
 void AM_SetupReader::readColourElement() {
     const std::string_view name = text(ScriptAttribute::colourElementParent);
-    AM_Colour* gradient = name.empty() ? nullptr : viewMan_.findColour(name);
+    AM_Colour* gradient = name.empty() ? nullptr : viewMan_.resources().findColour(name);
     if (!gradient || gradient->getParent())
         return;
     if (AM_Colour* stop = defineColour(gradient); stop && stop->getParent())
@@ -286,9 +294,9 @@ void AM_SetupReader::readCursor() {
     };
     const std::optional<vec2> hotspot = readPoint(ScriptAttribute::cursorHotspot);
     if (hotspot)
-        viewMan_.insertCursor(std::make_unique<AM_ViewCursor>(
+        viewMan_.cursors().insertCursor(std::make_unique<AM_ViewCursor>(
             std::string(text(ScriptAttribute::cursorName)),
-            viewMan_.findGraphic(text(ScriptAttribute::cursorGraphic)), *hotspot,
+            viewMan_.resources().findGraphic(text(ScriptAttribute::cursorGraphic)), *hotspot,
             readPoint(ScriptAttribute::cursorSize)));
 }
 
@@ -304,38 +312,38 @@ void AM_SetupReader::readDefault() {
         if (!line_.getAttribute(attribute))
             return AM_STD::trace("%s NULL", name);
     }
-    viewMan_.setPreference(text(ScriptAttribute::defaultType),
-                           text(ScriptAttribute::defaultProperty),
-                           text(ScriptAttribute::defaultValue),
-                           static_cast<uint32_t>(integer(ScriptAttribute::defaultId)),
-                           AM_PreferenceType::transient, AM_PreferenceUpdate::notify);
+    viewMan_.preferences().setPreference(text(ScriptAttribute::defaultType),
+                                         text(ScriptAttribute::defaultProperty),
+                                         text(ScriptAttribute::defaultValue),
+                                         static_cast<uint32_t>(integer(ScriptAttribute::defaultId)),
+                                         AM_PreferenceType::transient, AM_PreferenceUpdate::notify);
 }
 
 void AM_SetupReader::readViewProperty() {
-    viewMan_.setViewProperty(text(ScriptAttribute::viewPropertyName),
-                             integer(ScriptAttribute::viewPropertyId),
-                             text(ScriptAttribute::viewPropertyValue));
+    viewMan_.skins().setViewProperty(text(ScriptAttribute::viewPropertyName),
+                                     integer(ScriptAttribute::viewPropertyId),
+                                     text(ScriptAttribute::viewPropertyValue));
 }
 
 void AM_SetupReader::readInclude() {
     if (const std::string_view file = text(ScriptAttribute::includeFilename); !file.empty())
-        viewMan_.loadSkin(file);
+        viewMan_.skins().loadSkin(file);
 }
 
 void AM_SetupReader::readAlternative() {
     const std::string_view file = text(ScriptAttribute::alternativeFilename);
     const std::string_view name = text(ScriptAttribute::alternativeName);
     if (!file.empty() && !name.empty())
-        viewMan_.addTheme({.path = file, .name = std::string(name)});
+        viewMan_.themes().addTheme({.path = file, .name = std::string(name)});
 }
 
 void AM_SetupReader::readTheme() {
-    const AM_Theme* theme = viewMan_.findTheme(text(ScriptAttribute::themeName));
+    const AM_Theme* theme = viewMan_.themes().findTheme(text(ScriptAttribute::themeName));
     if (!theme)
         return AM_STD::trace("Script doesn't exist, can't load Theme");
-    viewMan_.setSkinState(theme->number);
+    viewMan_.themes().setSkinState(theme->number);
     if (theme->number == 0)
-        viewMan_.loadSkin(theme->path);
+        viewMan_.skins().loadSkin(theme->path);
     else
-        viewMan_.loadSetup(theme->path);
+        viewMan_.skins().loadSetup(theme->path);
 }

@@ -1,12 +1,23 @@
 // From a new GUI manager to a working editor.
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_ViewClock.h"
+#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewNames.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPaths.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewThemes.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/core/iPresetList.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
-#include "AM_View/manager/AM_ViewMan_State.h"
 
 namespace {
 
@@ -32,7 +43,7 @@ int chooseSize(AM_ViewMan& viewMan) {
         return std::clamp(static_cast<int>(*ownSize) + normalSize, 0, largestSize);
 
     const PreferenceDescriptor& size = AM_EditorPreferences::defaultSize;
-    const char* preferred = viewMan.getPreference(size.section, size.key, size.id);
+    const char* preferred = viewMan.preferences().getPreference(size.section, size.key, size.id);
     const int position = preferred ? AM_ViewNames::positionOf(size.choices, preferred) : -1;
     return position < 0 ? normalSize : position;
 }
@@ -46,11 +57,11 @@ void createMainPresetList(AM_View_Interface& interface) {
 
 // The GUI editor's own panels start hidden.
 void loadEditorTools(AM_ViewMan& viewMan, AM_ViewControl& editorRoot) {
-    viewMan.setDefaultPath(AM_PathKind::editorSetup, "EditorSetup.txt");
-    const auto script = viewMan.getPath(AM_PathKind::editorSetup);
+    viewMan.paths().setDefaultPath(AM_PathKind::editorSetup, "EditorSetup.txt");
+    const auto script = viewMan.paths().getPath(AM_PathKind::editorSetup);
     std::error_code error;
     if (script && std::filesystem::exists(*script, error))
-        viewMan.loadSetup(*script);
+        viewMan.skins().loadSetup(*script);
     editorRoot.setVisibleWithSiblings(true);
     if (AM_ViewControl* panels = editorRoot.getFirstControl())
         panels->setVisibleWithSiblings(false);
@@ -60,64 +71,65 @@ void loadEditorTools(AM_ViewMan& viewMan, AM_ViewControl& editorRoot) {
 
 void AM_ViewMan::initialize(AM_Rect& editorRect) {
     AM_STD::trace("AM_ViewMan::initialize");
-    initializeLocale();
-    life_->isCounted = true;
+    prompts().initializeLocale();
+    isCounted_ = true;
     AM_STD::trace("numInstances %d", ++getInstanceRecord().instanceCount);
-    registerBuiltIns();
-    registerPreferences();
+    registry().registerBuiltIns();
+    options().registerPreferences();
     if (getProductInstanceCount() == 1)
-        loadPreferences();
+        preferences().loadPreferences();
     createMainPresetList(viewInterface_);
     scale_ = AM_EditorPreferences::scaleOfSize(chooseSize(*this));
     getContext()->setScaleAndSize(scale_, 0.0f, 0.0f);
 
-    if (const std::optional<path> images = getPath(AM_PathKind::images))
+    if (const std::optional<path> images = paths().getPath(AM_PathKind::images))
         scanPictures(*images, 0);
     else
         AM_STD::trace("ERROR(AM_ViewMan::initialize): image path not set.");
-    scanThemes();
-    skins_->buildEditorRoot(*this, editorRect);
+    themes().scanThemes();
+    buildEditorRoot(editorRect);
 
-    AM_STD::trace("AM_ViewMan::initialize before loadSetup %f", life_->millisecondsSinceStart());
-    skins_->load(*this, getPath(AM_PathKind::mainSetup));
-    AM_STD::trace("AM_ViewMan::initialize after loadSetup %f", life_->millisecondsSinceStart());
+    AM_STD::trace("AM_ViewMan::initialize before loadSetup %f", getMillisecondsSinceStart());
+    skins().replaceSkin(paths().getPath(AM_PathKind::mainSetup));
+    AM_STD::trace("AM_ViewMan::initialize after loadSetup %f", getMillisecondsSinceStart());
 
     // Again: the user's choices go before the skin's defaults, and now the skins are known.
     if (getProductInstanceCount() == 1)
-        loadPreferences();
-    registerPreferences();
-    skins_->announce(*this, 0);
+        preferences().loadPreferences();
+    options().registerPreferences();
+    skins().announceSkin(0);
     // Later, with a window: the engine may answer by asking the user for its data folder.
-    defer([this] { viewInterface_.sendCom("AudioMan", "COM_VIEW_INITIALIZED"); });
-    clock_->wantsImages = getInstanceCount() == 1;
+    clock().defer([this] { viewInterface_.sendCom("AudioMan", "COM_VIEW_INITIALIZED"); });
+    if (getInstanceCount() == 1)
+        clock().requestImages();
     viewInterface_.checkAutomatableParameters();
-    setEditMode(editorReady_);
+    editing().setEditMode(editing().isEditorReady());
 
     const vec2 size = getSizeInPixels();
     editorRect.width = size.x;
     editorRect.height = size.y;
-    invalidateRect();
-    AM_STD::trace("AM_ViewMan::initialize ended %f", life_->millisecondsSinceStart());
+    painter().invalidateRect();
+    AM_STD::trace("AM_ViewMan::initialize ended %f", getMillisecondsSinceStart());
 }
 
-void AM_ViewMan::Skins::buildEditorRoot(AM_ViewMan& viewMan, AM_Rect bounds) {
-    const bool hasTools = viewMan.description_.guiEditor;
+void AM_ViewMan::buildEditorRoot(AM_Rect bounds) {
+    const bool hasTools = description_.guiEditor;
     if (hasTools) {
-        const AM_View_Interface& interface = viewMan.getViewInterface();
-        bounds.width = std::trunc(readCoreNumber(interface, "EditorW").value_or(bounds.width));
-        bounds.height = std::trunc(readCoreNumber(interface, "EditorH").value_or(bounds.height));
+        bounds.width = std::trunc(readCoreNumber(viewInterface_, "EditorW").value_or(bounds.width));
+        bounds.height =
+            std::trunc(readCoreNumber(viewInterface_, "EditorH").value_or(bounds.height));
     }
-    auto pane = std::make_unique<AM_View_Pane>(viewMan, bounds);
+    auto pane = std::make_unique<AM_View_Pane>(*this, bounds);
     pane->setName("editRootControl");
     pane->setState(0);
     pane->setColour(nullptr, AM_View_Pane::backgroundColour);
-    viewMan.registry_->editorRoot = pane.get();
-    viewMan.registerControl(*pane.release(), nullptr);
+    AM_ViewControl& editorRoot = *pane.release();
+    tree().registerControl(editorRoot, nullptr);
 
-    viewMan.editorReady_ = viewMan.editMode_ = hasTools;
+    editing().setEditorReady(hasTools);
     if (hasTools)
-        loadEditorTools(viewMan, *viewMan.registry_->editorRoot);
-    viewMan.setDefaultPath(AM_PathKind::preferencesMenu, "PreferencesMenu.txt");
-    viewMan.setDefaultPath(AM_PathKind::inject, "Inject.txt");
-    viewMan.setDefaultPath(AM_PathKind::mainSetup, viewMan.getProductKey() + ".txt");
+        loadEditorTools(*this, editorRoot);
+    paths().setDefaultPath(AM_PathKind::preferencesMenu, "PreferencesMenu.txt");
+    paths().setDefaultPath(AM_PathKind::inject, "Inject.txt");
+    paths().setDefaultPath(AM_PathKind::mainSetup, getProductKey() + ".txt");
 }

@@ -3,6 +3,7 @@
 
 #include "AM_STD/AM_TraceFormat.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
@@ -23,7 +24,7 @@ std::string PresetFolder::getFileName() const {
 AM_Graphic* loadFolderIcon(AM_ViewMan& viewMan, const std::string& iconName) {
     for (const char* extension : {".svg", ".SVG", ""})
         if (AM_Graphic* icon =
-                iconName.empty() ? nullptr : viewMan.findGraphic(iconName + extension))
+                iconName.empty() ? nullptr : viewMan.resources().findGraphic(iconName + extension))
             return icon;
     return nullptr;
 }

@@ -2,6 +2,7 @@
 #include "presets/folders/PresetMetaFolders.h"
 
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "presets/folders/PresetDrop.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
@@ -93,16 +94,17 @@ PresetFolder::Paths PresetMetaParentFolder::performDrop(AM_DragDrop::Session& se
     if (presets.empty())
         return {};
     const std::string suggestion = branch_.field == MetaField::bank ? suggestBankName(drop) : "";
-    list_.getViewMan().showDialog(branch_.dialogName,
-                                  {AM_Dialog::makeTextProperty("Name", suggestion),
-                                   AM_Dialog::makeSizeProperty("Name", branch_.nameSize)},
-                                  [list = &list_, life = list_.lifetime(), field = branch_.field,
-                                   presets](const AM_Dialog::Result& result) {
-                                      const std::string name = result.text("Name");
-                                      if (result.action == "Create" && !life.expired() &&
-                                          isValidMetaValueName(name, list->prompts()))
-                                          list->tags().assignMetaValue(field, presets, name, false);
-                                  });
+    list_.getViewMan().prompts().showDialog(
+        branch_.dialogName,
+        {AM_Dialog::makeTextProperty("Name", suggestion),
+         AM_Dialog::makeSizeProperty("Name", branch_.nameSize)},
+        [list = &list_, life = list_.lifetime(), field = branch_.field,
+         presets](const AM_Dialog::Result& result) {
+            const std::string name = result.text("Name");
+            if (result.action == "Create" && !life.expired() &&
+                isValidMetaValueName(name, list->prompts()))
+                list->tags().assignMetaValue(field, presets, name, false);
+        });
     return presets;
 }
 

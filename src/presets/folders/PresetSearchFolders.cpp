@@ -2,6 +2,7 @@
 #include "presets/folders/PresetSearchFolders.h"
 
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "presets/folders/PresetDrop.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -104,7 +105,8 @@ PresetQuery PresetSearchItemFolder::getQuery() const {
 bool PresetSearchItemFolder::rename(std::string_view newName) {
     AM_Presets::Database* database = list_.library().getDatabase(LibraryDatabase::Access::write);
     if (!database || !canRename() ||
-        !database->savedSearches().renameItem(&list_.getViewMan().getLocale(), search_, newName))
+        !database->savedSearches().renameItem(&list_.getViewMan().prompts().getLocale(), search_,
+                                              newName))
         return false;
     database->notifySearchesChanged();
     list_.notices().catchUp();

@@ -3,7 +3,9 @@
 
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_STD/AM_TraceFormat.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPaths.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "presets/folders/PresetFavouriteFolders.h"
 #include "presets/folders/PresetMetaFolders.h"
@@ -151,12 +153,12 @@ std::unique_ptr<ModulePresetList> AM_PresetManager::createPresetList(
         addModuleRootFolder(*list);
         return list;
     }
-    if (const auto scripts = viewMan.getPath(AM_PathKind::scripts)) {
+    if (const auto scripts = viewMan.paths().getPath(AM_PathKind::scripts)) {
         AM_FilesystemSupport::ensureDirectory(*scripts);
         scanPresetFolders(*list, *scripts);
     }
     if (!list->library().getTagDescription())
-        viewMan.allowImageLoading();  // there is no scan to wait for
+        viewMan.clock().allowImageLoading();  // there is no scan to wait for
     return list;
 }
 

@@ -1,7 +1,9 @@
 // Names the current preset, finds it in the library, and keeps the instance's state in step.
 #include "presets/lists/CurrentPreset.h"
 
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -40,8 +42,8 @@ void CurrentPreset::applyPendingName() {
     if (!pending)
         return;
     nameCurrentPreset(pending->name, pending->extension, !isPositionPending_);
-    viewMan_.invalidateRect();
-    viewMan_.presetNameChanged();
+    viewMan_.painter().invalidateRect();
+    viewMan_.infoLines().presetNameChanged();
 }
 
 void CurrentPreset::nameCurrentPreset(std::string_view name, std::string_view extension,

@@ -1,7 +1,9 @@
 // A list's life, what it says about itself, and what the editor's core asks of it.
 #include "presets/lists/ModulePresetList.h"
 
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "presets/lists/AM_PresetManager.h"
@@ -52,11 +54,11 @@ ModulePresetList::ModulePresetList(AM_ViewMan& viewMan, const PresetListRequest&
           notices().onPreferenceChanged(changed);
       }) {
     tree().getRoot().setExpanded(true);
-    viewMan_.addTimerClient(*this);
+    viewMan_.clock().addTimerClient(*this);
 }
 
 ModulePresetList::~ModulePresetList() {
-    viewMan_.removeTimerClient(*this);
+    viewMan_.clock().removeTimerClient(*this);
     library().setDatabase(nullptr);
 }
 
@@ -148,7 +150,7 @@ void ModulePresetList::toggleTagInspector() {
 }
 
 bool ModulePresetList::timerCallback() {
-    if (!viewMan_.getModal().isWaiting())
+    if (!viewMan_.prompts().getModal().isWaiting())
         tree().deleteRetired();
     if (AM_Presets::Database* database = library().getDatabase(LibraryDatabase::Access::any))
         database->timerCallback();

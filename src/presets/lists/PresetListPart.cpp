@@ -3,6 +3,7 @@
 
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "presets/lists/LibraryDatabase.h"
 
@@ -15,7 +16,7 @@ AM_View_Interface& PresetListPart::viewInterface() const {
 }
 
 void PresetListPart::post(uint32_t message, void* data, uint32_t value) const {
-    if (AM_ViewControl* root = viewMan_.getRootControl())
+    if (AM_ViewControl* root = viewMan_.tree().getRootControl())
         root->sendMessage(0, message, value, data);
 }
 

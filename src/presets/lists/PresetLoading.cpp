@@ -5,6 +5,7 @@
 #include "AM_STD/AM_TraceFormat.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/formats/AM_TuningFile.h"
@@ -24,8 +25,8 @@ bool changeWithUndo(AM_ViewMan& viewMan, const std::function<bool()>& change) {
     auto record = std::make_unique<AM_ViewControl_StateUndo>(viewMan);
     if (!change())
         return false;
-    viewMan.addUndoObject(std::move(record));
-    viewMan.commitUndoStep();
+    viewMan.history().addUndoObject(std::move(record));
+    viewMan.history().commitUndoStep();
     return true;
 }
 

@@ -1,6 +1,7 @@
 // Gathers what the database, the preferences and the files tell, and catches up with it at once.
 #include "presets/lists/PresetNotices.h"
 
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
@@ -112,7 +113,7 @@ void PresetNotices::postState(AM_Presets::DatabaseState state) {
     using enum AM_Presets::DatabaseState;
     if (state == ready) {
         post(AM_Message_DatabaseReady, list_.getModuleName());
-        viewMan_.allowImageLoading();
+        viewMan_.clock().allowImageLoading();
     } else if (state == refreshing) {
         post(AM_Message_DatabaseRefresh, list_.getModuleName());
     } else if (state >= rescanning) {

@@ -4,10 +4,11 @@
 #include "AM_Files/AM_String.h"
 #include "AM_View/core/AM_DeferredBox.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
 
 std::string PresetPrompts::text(std::string_view key, Placeholders placeholders) const {
-    return viewMan_.getLocale().getString(key, placeholders);
+    return viewMan_.prompts().getLocale().getString(key, placeholders);
 }
 
 void PresetPrompts::tell(std::string_view title, std::string message) const {
@@ -39,6 +40,6 @@ bool PresetPrompts::checkName(std::string_view title, std::string_view name) con
 std::string PresetPrompts::ask(const std::string& title, const std::string& message,
                                const std::vector<std::string>& buttons) const {
     const auto pressed = static_cast<std::size_t>(
-        AM_Dialog::showMessageBox(&viewMan_.getLocale(), title, message, buttons));
+        AM_Dialog::showMessageBox(&viewMan_.prompts().getLocale(), title, message, buttons));
     return pressed < buttons.size() ? buttons[pressed] : std::string();
 }

@@ -4,6 +4,7 @@
 #include "AM_STD/AM_TraceFormat.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewNames.h"
+#include "AM_View/core/AM_ViewPreferences.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -203,7 +204,8 @@ void PresetTree::followMovedFolder(const DbPath& from, const DbPath& to) {
 int PresetTree::getFolderExpansionLevel() const {
     constexpr int allLevels = 999;
     const PreferenceDescriptor& preference = AM_Presets::Preferences::folderExpansionLevel;
-    const char* stored = viewMan_.getPreference(preference.section, preference.key, preference.id);
+    const char* stored =
+        viewMan_.preferences().getPreference(preference.section, preference.key, preference.id);
     const std::string_view text = stored ? stored : preference.defaultValue;
     int level = AM_ViewNames::positionOf(preference.choices, text);
     if (const char* end = text.data() + text.size();

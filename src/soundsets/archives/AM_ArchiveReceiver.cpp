@@ -2,8 +2,12 @@
 #include "soundsets/archives/AM_ArchiveReceiver.h"
 
 #include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "presets/lists/AM_PresetManager.h"
@@ -34,17 +38,18 @@ std::uint32_t chooseDropOperation(std::uint32_t allowed) {
 }
 
 bool areSoundsetsBlocked(const AM_ViewMan& viewMan) {
-    return viewMan.isArchiveInstallRunning() || viewMan.isPresetScanRunning();
+    return viewMan.transfers().isArchiveInstallRunning() ||
+           viewMan.getViewInterface().isPresetScanRunning();
 }
 
 }  // namespace
 
 AM_ArchiveReceiver::AM_ArchiveReceiver(AM_ViewMan& viewMan) : viewMan_(viewMan) {
-    viewMan_.addTimerClient(*this);
+    viewMan_.clock().addTimerClient(*this);
 }
 
 AM_ArchiveReceiver::~AM_ArchiveReceiver() {
-    viewMan_.removeTimerClient(*this);
+    viewMan_.clock().removeTimerClient(*this);
     if (task_)
         AM_FileArchive::Task::abandon(std::move(task_));
 }
@@ -93,7 +98,7 @@ AM_DragDrop::DropDescription AM_ArchiveReceiver::getDropDescription(AM_DragDrop:
     AM_DragDrop::DropDescription description;
     if (isJobRunning())
         return description;
-    if (viewMan_.isPresetScanRunning()) {
+    if (viewMan_.getViewInterface().isPresetScanRunning()) {
         description.message = "blocked during preset scan";
         return description;
     }
@@ -167,14 +172,14 @@ bool AM_ArchiveReceiver::start(std::shared_ptr<AM_FileArchive::ThreadContext> co
         AM_STD::traceFormat("ERROR: no thread for the soundset - {}", error.what());
         return false;
     }
-    viewMan_.getRootControl()->sendMessage(0, AM_Message_InfoProgress, 0, &progress);
+    viewMan_.tree().getRootControl()->sendMessage(0, AM_Message_InfoProgress, 0, &progress);
     return true;
 }
 
 bool AM_ArchiveReceiver::timerCallback() {
     if (task_ && task_->poll(viewMan_)) {
         task_.reset();
-        viewMan_.setArchiveReceiver(nullptr);  // deletes this receiver
+        viewMan_.transfers().setArchiveReceiver(nullptr);  // deletes this receiver
     }
     return true;
 }
@@ -186,7 +191,7 @@ void selectAndInstallSoundset(AM_ViewMan& viewMan) {
         "Select tolvane Soundset", AM_Dialog::FileFilter{"tolvane Soundset", {".tolvane-soundset"}},
         SFindDirectory(FolderKind::downloads, FolderDomain::user, {}, CreationMode::mustExist));
     // A drop may have started a task while the picker was open.
-    if (!archive || viewMan.isArchiveInstallRunning())
+    if (!archive || viewMan.transfers().isArchiveInstallRunning())
         return;
     auto receiver = std::make_unique<AM_ArchiveReceiver>(viewMan);
     if (!receiver->check({*archive}, {})) {
@@ -195,6 +200,6 @@ void selectAndInstallSoundset(AM_ViewMan& viewMan) {
                           prompts.text("Soundarchive '{archive}' not compatible",
                                        {{"archive", archive->stem().native()}}));
     } else if (receiver->startInstall()) {
-        viewMan.setArchiveReceiver(std::move(receiver));
+        viewMan.transfers().setArchiveReceiver(std::move(receiver));
     }
 }

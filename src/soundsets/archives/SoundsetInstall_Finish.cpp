@@ -1,7 +1,9 @@
 // The editor's side of an install that has ended: messages, and the lists brought up to date.
 #include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
@@ -14,7 +16,7 @@ namespace AM_FileArchive {
 namespace {
 
 void tellOfBackups(AM_ViewMan& viewMan, const path& backups) {
-    viewMan.defer([prompts = PresetPrompts(viewMan), backups] {
+    viewMan.clock().defer([prompts = PresetPrompts(viewMan), backups] {
         const std::string answer =
             prompts.ask(prompts.text("Installation completed"),
                         prompts.text("Some modified files were found and have been backed up"),
@@ -58,8 +60,8 @@ void InstallThreadContext::finish(AM_ViewMan& viewMan) {
         showSoundset(*list, lastTitle);
     }
     for (std::string name : moduleNames)
-        viewMan.getRootControl()->sendMessage(AM_TYPE_ViewControl, AM_Message_ModulePresetsChanged,
-                                              0, name.data());
+        viewMan.tree().getRootControl()->sendMessage(
+            AM_TYPE_ViewControl, AM_Message_ModulePresetsChanged, 0, name.data());
 }
 
 void InstallThreadContext::abandon() {

@@ -1,5 +1,9 @@
 // Controls in the GUI editor: moved, resized, cloned, renamed and deleted, and all of it undone.
 #include "AM_View/core/AM_RootView.h"
+#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "Platform/AM_Input.h"
 #include "support/TraceText.h"
@@ -17,7 +21,7 @@ struct Editing : testing::Test {
         return names;
     }
     void undo() {
-        rig.run([&] { rig.viewMan().undo(); });
+        rig.run([&] { rig.viewMan().history().undo(); });
     }
 
     GaugeRig rig{Skin::control("Gauge", "A", {100, 100, 40, 40}) +
@@ -33,7 +37,7 @@ struct Editing : testing::Test {
 TEST_F(Editing, ADragMovesTheSelectionWithItsChildrenOntoTheGrid) {
     rig.click(a);
     rig.click(b, AM_Modifier::shift);
-    rig.viewMan().getRootView()->tools().gridVisible = 1;
+    rig.viewMan().tree().getRootView()->tools().gridVisible = 1;
     rig.dragBy(a, {27, 13});
     EXPECT_EQ(a.getBounds(), (AM_Rect{120, 113, 40, 40}));
     EXPECT_EQ(b.getBounds().position(), (vec2{220, 113}));
@@ -65,16 +69,16 @@ TEST_F(Editing, DeletedControlsComeBackInTheirPlacesOrGoWithTheHistory) {
     rig.click(b, AM_Modifier::shift);
     rig.key(AM_Key::backspace);
     EXPECT_EQ(namesOnPage(), "C");
-    EXPECT_EQ(rig.viewMan().getFocusedControl(), nullptr);
+    EXPECT_EQ(rig.viewMan().editing().getFocusedControl(), nullptr);
     undo();
     EXPECT_EQ(namesOnPage(), "ABC");
     EXPECT_TRUE(rig.control("Child").isVisible());
     EXPECT_TRUE(rig.isPictureCurrent());
 
     const AM_ControlRef<> child = &rig.control("Child");
-    rig.viewMan().redo();
+    rig.viewMan().history().redo();
     EXPECT_NE(child, nullptr);
-    rig.viewMan().flushUndoHistory();
+    rig.viewMan().history().flushUndoHistory();
     EXPECT_EQ(child, nullptr);
 }
 
@@ -89,8 +93,8 @@ TEST_F(Editing, ADeletedControlTakesNoKeys) {
 TEST_F(Editing, ACloneHasEverythingOfItsPrototypeAndFollowsIt) {
     a.gain = 0.123456f;
     a.setFontSize(14);
-    a.setColour(rig.viewMan().findColour("red"), 1);
-    rig.viewMan().setCloneCount(1);
+    a.setColour(rig.viewMan().resources().findColour("red"), 1);
+    rig.viewMan().editing().setCloneCount(1);
     auto& copy = static_cast<Gauge&>(*a.clone(nullptr, {0, 100}));
     EXPECT_EQ(copy.getBounds(), (AM_Rect{100, 200, 40, 40}));
     EXPECT_EQ(copy.getFirstControl()->getBounds(), (AM_Rect{110, 250, 20, 20}));
@@ -101,9 +105,9 @@ TEST_F(Editing, ACloneHasEverythingOfItsPrototypeAndFollowsIt) {
     EXPECT_EQ(copy.getParamInfo()->ParamID, a.getParamInfo()->ParamID + 1);
 
     a.setPrototype(&copy);  // a circle must end
-    rig.viewMan().setGeometryBroadcast(true);
+    rig.viewMan().editing().setGeometryBroadcast(true);
     a.growBy({.right = 10});
-    a.setColour(rig.viewMan().findColour("blue"), 1);
+    a.setColour(rig.viewMan().resources().findColour("blue"), 1);
     EXPECT_EQ(a.getBounds().width, 50);
     EXPECT_EQ(copy.getBounds().width, 50);
     EXPECT_STREQ(copy.getColour(1)->getName(), "blue");
@@ -113,8 +117,8 @@ TEST_F(Editing, ACloneHasEverythingOfItsPrototypeAndFollowsIt) {
 TEST_F(Editing, AColourGoesToEverySelectedControlAndNamesStayUnique) {
     rig.click(a);
     rig.click(b, AM_Modifier::shift);
-    b.setColour(rig.viewMan().findColour("green"), 0);
-    EXPECT_EQ(a.getColour(0), rig.viewMan().findColour("green"));
+    b.setColour(rig.viewMan().resources().findColour("green"), 0);
+    EXPECT_EQ(a.getColour(0), rig.viewMan().resources().findColour("green"));
     EXPECT_EQ(rig.control("Child").getColour(0), nullptr);
 
     for (const char* name : {"Lamp", "ab", "Child"})
@@ -126,7 +130,7 @@ TEST_F(Editing, TheDumpNamesEverySelectedControl) {
     rig.click(a);
     rig.click(b, AM_Modifier::shift);
     TraceText trace;
-    rig.viewMan().getFocusedControl()->dumpSelection();
+    rig.viewMan().editing().getFocusedControl()->dumpSelection();
     EXPECT_THAT(trace.take(),
                 testing::AllOf(testing::HasSubstr("selected: A"), testing::HasSubstr("selected: B"),
                                testing::Not(testing::HasSubstr("selected: C"))));

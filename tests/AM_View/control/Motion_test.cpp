@@ -1,6 +1,8 @@
 // What moves controls by itself: animations and layouts.
 #include "AM_View/core/AM_Animation.h"
 #include "AM_View/core/AM_Layout.h"
+#include "AM_View/core/AM_ViewClock.h"
+#include "AM_View/core/AM_ViewPainter.h"
 #include "support/editor/Gauge.h"
 
 namespace Motion_test {
@@ -17,7 +19,7 @@ TEST(Animation, EasesOutAndFinishesOneTickAfterItsLastStep) {
     animations.start(makeAnimation(control, widthStep(20, 100), easeOutCubic,
                                    [&](AM_ViewControl&, Manager&) { ++numFinishes; }));
     const auto widthAfter = [&](int64_t time) {
-        animations.update(rig.viewMan().getTime() + time);
+        animations.update(rig.viewMan().clock().getTime() + time);
         return control.getBounds().width;
     };
     EXPECT_EQ(widthAfter(millisecond * 9 / 10), 20);
@@ -31,7 +33,7 @@ TEST(Animation, EasesOutAndFinishesOneTickAfterItsLastStep) {
 
 TEST(Animation, WhatWasBroughtToItsEndStaysThereAndAControlMayGoMeanwhile) {
     GaugeRig rig(Skin::control("Gauge", "A", {0, 0, 20, 20}));
-    Manager& animations = rig.viewMan().getAnimations();
+    Manager& animations = rig.viewMan().clock().getAnimations();
     animations.start(makeAnimation(rig.control("A"), positionStep({0, 0}, {100, 50})));
     animations.finishAll();
     rig.tick();
@@ -77,7 +79,7 @@ TEST(Layout, RunsFromTheInsideOutAndOnlyWhenItWasMarked) {
                      Skin::control("Row", "Inner", {0, 0, 50, 50}, "Outer"),
                  {.types = {&Row::type}});
     const auto repaint = [&] {
-        rig.viewMan().redrawAll();
+        rig.viewMan().painter().redrawAll();
         return std::exchange(laidOut, {});
     };
     EXPECT_EQ(repaint(), "InnerOuter");

@@ -1,5 +1,7 @@
 // Controls bound to the parameters of a real engine: values, gestures, listeners and preferences.
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPreferences.h"
 #include "support/TraceText.h"
 #include "support/editor/Gauge.h"
 
@@ -157,7 +159,7 @@ TEST(Ports, TheKeyFocusAndALockShowOnTheControlAndLeaveNoTrace) {
     GaugeRig rig(GaugeRig::bound("A", "Filter:Reso") + GaugeRig::bound("B", "Filter:Cutoff", 100));
     Gauge& a = rig.gauge("A");
     const std::vector<AM_Pixel> plain = rig.snapshot(a.getBounds());
-    rig.viewMan().setKeyControlEnabled(true);
+    rig.viewMan().options().setKeyControlEnabled(true);
     rig.click("A");
     EXPECT_NE(rig.pixel({11, 30}), Skin::pageColour);
     rig.click("B");
@@ -174,7 +176,7 @@ TEST(Ports, ALockShowsOnEveryControlOfItsParameterAndADropTakesTheKeyFocusAway) 
     rig.run([&] { rig.gauge("A").lockParameter(true); });
     EXPECT_TRUE(rig.isPictureCurrent());
 
-    rig.viewMan().setKeyControlEnabled(true);
+    rig.viewMan().options().setKeyControlEnabled(true);
     rig.click("A");
     rig.dropFiles({200, 200}, {rig.dataFolder() / "Data/Scripts/Vantor-1.txt"});
     EXPECT_TRUE(rig.isPictureCurrent());
@@ -185,14 +187,18 @@ TEST(ControlPreferences, AreCreatedFollowedAndLeftWhenTheControlGoes) {
     using Values = std::map<std::string, std::string>;
     EXPECT_EQ(rig.gauge("A").preferences, (Values{{"Glow", "YES"}, {"Peak", "NO"}}));
 
-    rig.viewMan().setPreference("B", "Peak", "YES", 0, AM_PreferenceType::ordinary);
+    rig.viewMan().preferences().setPreference("B", "Peak", "YES", 0, AM_PreferenceType::ordinary);
     EXPECT_EQ(rig.gauge("A").preferences["Peak"], "NO");
     EXPECT_EQ(rig.gauge("B").preferences["Peak"], "YES");
 
     rig.gauge("A").detach();
-    EXPECT_EQ(
-        rig.viewMan().getPreferencesView()->findPreference("All", "Glow", 0)->listeners.size(), 1u);
-    rig.viewMan().setPreference("All", "Glow", "NO", 0, AM_PreferenceType::view);
+    EXPECT_EQ(rig.viewMan()
+                  .preferences()
+                  .getPreferencesView()
+                  ->findPreference("All", "Glow", 0)
+                  ->listeners.size(),
+              1u);
+    rig.viewMan().preferences().setPreference("All", "Glow", "NO", 0, AM_PreferenceType::view);
     EXPECT_EQ(rig.gauge("B").preferences["Glow"], "NO");
 }
 

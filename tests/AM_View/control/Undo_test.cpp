@@ -1,6 +1,8 @@
 // The undo history, and the records of parameters and of whole sounds.
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 #include "support/editor/Gauge.h"
 
@@ -74,7 +76,7 @@ std::string fader() {
 
 TEST(Undo, AltZTakesBackADragARunOfWheelStepsAndARunOfKeysEachAsOne) {
     GaugeRig rig(fader());
-    rig.viewMan().setKeyControlEnabled(true);
+    rig.viewMan().options().setKeyControlEnabled(true);
     rig.set("Filter:Reso", 10);
     rig.dragBy("Fader", {0, -20});
     rig.type("+++");
@@ -106,9 +108,9 @@ TEST(Undo, TheWheelOverANeighbourDoesNotCutADragsStepShort) {
     rig.moveTo({20, 150});
     rig.release();
     const float dragged = rig.get("Filter:Reso");
-    rig.run([&] { rig.viewMan().undo(); });
+    rig.run([&] { rig.viewMan().history().undo(); });
     EXPECT_EQ(rig.get("Filter:Reso"), before);
-    rig.run([&] { rig.viewMan().redo(); });
+    rig.run([&] { rig.viewMan().history().redo(); });
     EXPECT_EQ(rig.get("Filter:Reso"), dragged);
 }
 
@@ -117,11 +119,11 @@ TEST(Undo, ShowsThePageOfItsControlAndOutlivesThatControl) {
     rig.set("Filter:Reso", 10);
     rig.dragBy("Fader", {0, -20});
     rig.control("Page").setCurrentLayer(1);
-    rig.run([&] { rig.viewMan().undo(); });
+    rig.run([&] { rig.viewMan().history().undo(); });
     EXPECT_TRUE(rig.control("Fader").isVisible());
 
     rig.control("Fader").detach();
-    rig.run([&] { rig.viewMan().redo(); });
+    rig.run([&] { rig.viewMan().history().redo(); });
     EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 30);
 }
 
@@ -133,10 +135,10 @@ TEST(Undo, RestoresATextAndLeavesThePortsAloneThatThePressDidNotChange) {
     rig.click("A");
     rig.set("Filter:Reso", 77);
 
-    rig.run([&] { rig.viewMan().undo(); });
+    rig.run([&] { rig.viewMan().history().undo(); });
     EXPECT_EQ(a.text, "Ada Longname");
     EXPECT_EQ(rig.get("Filter:Reso"), 77);
-    rig.run([&] { rig.viewMan().redo(); });
+    rig.run([&] { rig.viewMan().history().redo(); });
     EXPECT_EQ(rig.getText("PCore:MetaA"), "Bo");
 }
 
@@ -150,9 +152,9 @@ TEST(Undo, APressOnAnActionNotesTheWholeSound) {
     rig.gauge("A").onPress = [&] { rig.gauge("B").sendParameterValue(0, 90.0f); };
     rig.click("A");
 
-    rig.run([&] { rig.viewMan().undo(); });
+    rig.run([&] { rig.viewMan().history().undo(); });
     EXPECT_EQ(rig.gauge("B").getValue(), 50);
-    rig.run([&] { rig.viewMan().redo(); });
+    rig.run([&] { rig.viewMan().history().redo(); });
     EXPECT_EQ(rig.get("Filter:Cutoff"), 90);
 }
 
@@ -169,7 +171,7 @@ TEST(Undo, TheButtonsLightUpWhileThereIsSomethingToDo) {
     EXPECT_EQ(lights(), std::pair(false, false));
     rig.dragBy("Fader", {0, -20});
     EXPECT_EQ(lights(), std::pair(true, false));
-    rig.run([&] { rig.viewMan().undo(); });
+    rig.run([&] { rig.viewMan().history().undo(); });
     EXPECT_EQ(lights(), std::pair(false, true));
 }
 

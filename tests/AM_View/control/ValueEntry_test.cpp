@@ -1,4 +1,5 @@
 // Values typed, stepped, copied and pasted on the control that was pressed last.
+#include "AM_View/core/AM_ViewOptions.h"
 #include "Platform/AM_Input.h"
 #include "support/editor/Gauge.h"
 
@@ -7,7 +8,7 @@ namespace ValueEntry_test {
 struct TypingRig : GaugeRig {
     explicit TypingRig(const std::string& parameter, RigOptions options = {})
         : GaugeRig(bound("A", parameter), std::move(options)) {
-        viewMan().setKeyControlEnabled(true);
+        viewMan().options().setKeyControlEnabled(true);
         click("A");
     }
 };

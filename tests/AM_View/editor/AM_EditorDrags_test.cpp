@@ -1,4 +1,8 @@
 // Drags within an editor, out of it and into it.
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -23,9 +27,9 @@ struct Tray : AM_ViewControl, Initiator, AM_DragDrop::Receiver {
 
     bool mouseDown(vec2, unsigned) override {
         if (waitsWhenPressed)
-            editor.getModal().waitUntil([this] { return hasAnswer; });
+            editor.prompts().getModal().waitUntil([this] { return hasAnswer; });
         else
-            editor.offerDragItems(*this);
+            editor.transfers().offerDragItems(*this);
         return true;
     }
     void mouseUp(vec2) override { ++clicks; }
@@ -45,7 +49,7 @@ struct Tray : AM_ViewControl, Initiator, AM_DragDrop::Receiver {
         return {1, "Move to %1", "Leads", "", operation};
     }
     bool performDrop(AM_DragDrop::Session& session) override {
-        if (!editor.getModal().waitUntil([this] { return hasAnswer; }))
+        if (!editor.prompts().getModal().waitUntil([this] { return hasAnswer; }))
             return false;
         files = session.content().getCompatiblePaths({Kind::file});
         allowed = session.allowedOperations();
@@ -137,7 +141,7 @@ TEST_F(EditorDrags, FromOutsideWaitForTheUserAndNeverMakeTheSourceDeleteEarly) {
     rig.tick();
     EXPECT_EQ(target.files, source.files);
     EXPECT_EQ(target.allowed, 0x33u);
-    EXPECT_EQ(rig.viewMan().getDragCore().state, AM_DragDrop::SessionCore::State::idle);
+    EXPECT_EQ(rig.viewMan().transfers().getDragCore().state, AM_DragDrop::SessionCore::State::idle);
 }
 
 TEST_F(EditorDrags, EndWithAnEditorThatAHostileHostClosesMeanwhile) {
@@ -149,7 +153,7 @@ TEST_F(EditorDrags, EndWithAnEditorThatAHostileHostClosesMeanwhile) {
     rig.open();
     rig.control<Tray>("Target").hasAnswer = false;
     rig.dropFiles("Target", {testFolder()});
-    EXPECT_TRUE(rig.viewMan().getModal().isWaiting());
+    EXPECT_TRUE(rig.viewMan().prompts().getModal().isWaiting());
     rig.close();
 }
 
@@ -163,7 +167,7 @@ TEST_F(EditorWindow, ReleasesAPressWhoseButtonWentUpDuringItsMenu) {
     source.hasAnswer = true;
     rig.tick();
     EXPECT_EQ(source.clicks, 1);
-    EXPECT_FALSE(rig.viewMan().isTracking());
+    EXPECT_FALSE(rig.viewMan().pointer().isTracking());
 }
 
 TEST_F(EditorWindow, TicksAtTheMonitorsRateWithinLimits) {
@@ -181,7 +185,7 @@ TEST_F(EditorWindow, ShowsGraphicsAsCursorsPremultipliedOnce) {
             context.setColourRGBA(0xFFFFFF80);
             context.fillRect(rect);
         }
-    } veil(&rig.viewMan(), 0);
+    } veil(&rig.viewMan().resources(), 0);
     AM_ViewCursor cursor("Veil", &veil, {3.9f, 7.2f}, vec2{32, 1e9f});
     cursor.applyTo(rig.window());
     const AM_CursorImage& image = rig.window().cursorImage;

@@ -1,6 +1,9 @@
 // An editor opens and closes in a host, with and without a display.
 #include "AM_View/editor/AM_Editor.h"
 
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/editor/AM_Base_View_Interface.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
 #include "Platform/AM_EventLoop.h"
@@ -19,10 +22,10 @@ struct Notepad : AM_ViewControl {
         : AM_ViewControl(manager, bounds, type), editor(manager) {}
 
     bool mouseDown(vec2 point, unsigned) override {
-        editor.beginMenu(nullptr, point);
-        editor.addMenuItem(0, 1, "Copy");
-        editor.popupMenu();
-        copyTextToClipboard(editor.startCopySession()->content(), "after the menu");
+        editor.menus().beginMenu(nullptr, point);
+        editor.menus().addMenuItem(0, 1, "Copy");
+        editor.menus().popupMenu();
+        copyTextToClipboard(editor.transfers().startCopySession()->content(), "after the menu");
         return false;
     }
 
@@ -32,7 +35,7 @@ const AM_ControlType Notepad::type = AM_ControlType::of<Notepad>("Notepad", {50,
 
 struct EditorOnScreen : testing::Test {
     std::unique_ptr<AM_Editor> open() {
-        AM_ViewMan::registerControlType(Notepad::type, AM_ControlCategory::other);
+        AM_ViewRegistry::registerControlType(Notepad::type, AM_ControlCategory::other);
         return std::make_unique<AM_Editor>(viewInterface, loop);
     }
     bool showsPage() {
@@ -74,7 +77,7 @@ TEST_F(EditorOnScreen, LeavesNothingBehindWhenAHostileHostClosesItOverAnOpenMenu
         ASSERT_TRUE(editor->attach(host.id()));
         ASSERT_TRUE(showsPage());
         screen.user("mousemove " + std::to_string(x) + " 80 click 1");
-        ASSERT_TRUE(runLoopUntil(loop, [&] { return editor->getViewMan().isMenuOpen(); }));
+        ASSERT_TRUE(runLoopUntil(loop, [&] { return editor->getViewMan().menus().isMenuOpen(); }));
     };
     openAndClose(120);
     const auto afterFirst = holdings();  // with the clipboard's keeper

@@ -1,4 +1,7 @@
 // Values between controls, engine and host.
+#include "AM_View/core/AM_View_Interface.h"
+
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/editor/AM_Hosted_View_Interface.h"
 #include "AM_View/interface/Probe.h"
 #include "AudioModulesFrame/formats/Vst2File.h"
@@ -279,7 +282,8 @@ TEST(XYPadTargets, AssigningATargetTwiceReleasesIt) {
 
     editor.assignModulationTarget(1, cutoff);
     EXPECT_EQ(editor.getModulationTarget(1, 0), -1);
-    EXPECT_THAT(opened.getViewMan().getInfoLine(0).getValueText(), HasSubstr("unassigned"));
+    EXPECT_THAT(opened.getViewMan().infoLines().getInfoLine(0).getValueText(),
+                HasSubstr("unassigned"));
 }
 
 }  // namespace AM_View_Interface_test

@@ -1,4 +1,5 @@
 // Text messages between engine and editor, and the preferences that travel in them.
+#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
 #include "AM_View/interface/PreferencesSyncedValue.h"
 #include "AM_View/interface/Probe.h"
@@ -78,7 +79,8 @@ TEST(AudioPreferences, OfferOnlyWhatTheEngineTakes) {
             for (const std::string_view value :
                  {std::string_view(each->choices.front().text),
                   std::string_view(each->choices.back().text), each->defaultValue}) {
-                rig.viewMan().setPreference(each->section, each->key, value, 0, each->type);
+                rig.viewMan().preferences().setPreference(each->section, each->key, value, 0,
+                                                          each->type);
                 EXPECT_EQ(engine.getPreference(each->key)->getName(), value);
             }
         }
@@ -88,7 +90,7 @@ TEST(AudioPreferences, OfferOnlyWhatTheEngineTakes) {
 TEST_F(EditorPreferences, TakeOverTheEnginesReports) {
     AM_ViewMan& viewMan = rig.viewMan();
     viewMan.receiveCom("COM_AUDIO_PREF_STATE_REPORT", "HQ Default");
-    EXPECT_STREQ(viewMan.getPreference("AudioPrefs", "HQ Default", 0), "NO");
+    EXPECT_STREQ(viewMan.preferences().getPreference("AudioPrefs", "HQ Default", 0), "NO");
     viewMan.receiveCom("COM_AUDIO_PREF_STATE_REPORT", "HQ Default:YES");
     EXPECT_THAT(readPreferencesFile(), HasSubstr("AudioPrefs:HQ Default:YES"));
     EXPECT_FALSE(engine.isPreferenceOn("HQ Default"));
@@ -97,12 +99,12 @@ TEST_F(EditorPreferences, TakeOverTheEnginesReports) {
 TEST_F(EditorPreferences, AreMadeFromTheirFirstDefault) {
     using enum AM_PreferenceType;
     AM_ViewMan& viewMan = rig.viewMan();
-    EXPECT_EQ(viewMan.getDefaultInt("Lamp", "Size", 0, 3, view), 3);
-    EXPECT_EQ(viewMan.getDefaultInt("Lamp", "Size", 0, 4, view), 3);
-    EXPECT_EQ(viewMan.getDefaultFloat("Lamp", "Glow", 0, 0.5f, transient), 0.5f);
-    EXPECT_STREQ(viewMan.getPreference("Lamp", "Glow", 0), "0.500000");
-    EXPECT_EQ(viewMan.getDefaultString("Lamp", "Size", 1, "large", view), "large");
-    EXPECT_EQ(viewMan.getDefaultInt("Lamp", "Size", 1, 4, view), 0);
+    EXPECT_EQ(viewMan.preferences().getDefaultInt("Lamp", "Size", 0, 3, view), 3);
+    EXPECT_EQ(viewMan.preferences().getDefaultInt("Lamp", "Size", 0, 4, view), 3);
+    EXPECT_EQ(viewMan.preferences().getDefaultFloat("Lamp", "Glow", 0, 0.5f, transient), 0.5f);
+    EXPECT_STREQ(viewMan.preferences().getPreference("Lamp", "Glow", 0), "0.500000");
+    EXPECT_EQ(viewMan.preferences().getDefaultString("Lamp", "Size", 1, "large", view), "large");
+    EXPECT_EQ(viewMan.preferences().getDefaultInt("Lamp", "Size", 1, 4, view), 0);
     const std::string file = readPreferencesFile();
     EXPECT_THAT(file, HasSubstr("Lamp:Size:3"));
     EXPECT_THAT(file, Not(HasSubstr("Glow")));

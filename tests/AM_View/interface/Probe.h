@@ -2,6 +2,7 @@
 #pragma once
 
 #include "AM_STD/AM_Text.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/EditorRig.h"
 
@@ -43,7 +44,7 @@ private:
 };
 
 inline Probe& addProbe(EditorRig& rig, int index = -1) {
-    Probe& probe = rig.viewMan().getRootControl()->addPart<Probe>({0, 0, 10, 10});
+    Probe& probe = rig.viewMan().tree().getRootControl()->addPart<Probe>({0, 0, 10, 10});
     probe.connectParameterPort(0, rig.viewInterface().getParamInfo(index));
     probe.take();
     return probe;

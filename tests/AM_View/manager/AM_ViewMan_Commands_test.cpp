@@ -1,4 +1,13 @@
 // Commands, MIDI learn, info lines and drops: what controls ask of the manager.
+#include "AM_View/core/AM_MidiLearn.h"
+#include "AM_View/core/AM_ViewClock.h"
+#include "AM_View/core/AM_ViewCommands.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/core/AM_ViewKeys.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/iPresetList.h"
 #include "AM_View/editor/AM_AGG_ViewMan.h"
 #include "AM_View/editor/AM_Base_View_Interface.h"
@@ -52,14 +61,14 @@ TEST(ViewManCommands, PresetsStepOnceOrWithAltOnceATick) {
     viewMan.initialize(size);
     const int& position = static_cast<SteppedList*>(interface.findModule("Presets"))->position;
 
-    viewMan.executeCommand(AM_Command::nextPreset);
-    viewMan.executeCommand(AM_Command::nextPreset, "No such list");
-    viewMan.timer();
+    viewMan.commands().executeCommand(AM_Command::nextPreset);
+    viewMan.commands().executeCommand(AM_Command::nextPreset, "No such list");
+    viewMan.clock().timer();
     EXPECT_EQ(position, 1);
-    viewMan.handleKeyEvent(' ', AM_Modifier::alt);
-    viewMan.executeCommand(AM_Command::previousPreset);
+    viewMan.keys().handleKeyEvent(' ', AM_Modifier::alt);
+    viewMan.commands().executeCommand(AM_Command::previousPreset);
     for (int tick = 1; tick <= 110; ++tick) {
-        viewMan.timer();
+        viewMan.clock().timer();
         ASSERT_EQ(position, -std::min(tick, 100));
     }
 }
@@ -67,10 +76,10 @@ TEST(ViewManCommands, PresetsStepOnceOrWithAltOnceATick) {
 TEST(ViewManCommands, TheMpeSetUpIsOneUndoStep) {
     EditorRig rig(Skin::page(), {.edition = Edition::vantor5});
     const float controlBefore = rig.get("PCore:CtrlA");
-    rig.run([&] { rig.viewMan().executeCommand(AM_Command::setUpMpe); });
+    rig.run([&] { rig.viewMan().commands().executeCommand(AM_Command::setUpMpe); });
     EXPECT_EQ(rig.get("MPE:Status"), 1);
     EXPECT_EQ(rig.get("PCore:CtrlA"), 74);
-    rig.run([&] { rig.viewMan().executeCommand(AM_Command::undo); });
+    rig.run([&] { rig.viewMan().commands().executeCommand(AM_Command::undo); });
     EXPECT_EQ(rig.get("MPE:Status"), 0);
     EXPECT_EQ(rig.get("PCore:CtrlA"), controlBefore);
 }
@@ -85,9 +94,9 @@ TEST(ViewManCommands, HostileLinksNeverReachTheDesktop) {
 
     const std::string program = (testFolder() / "xdg-open").string();
     for (const std::string& link : {program, "file://" + program, std::string("--help")})
-        rig.viewMan().executeCommand(AM_Command::openLink, link);
-    rig.viewMan().executeCommand(AM_Command::openFolder, program);
-    rig.viewMan().executeCommand(AM_Command::openLink, "https://example.org/?a=$(b);c");
+        rig.viewMan().commands().executeCommand(AM_Command::openLink, link);
+    rig.viewMan().commands().executeCommand(AM_Command::openFolder, program);
+    rig.viewMan().commands().executeCommand(AM_Command::openLink, "https://example.org/?a=$(b);c");
     setenv("PATH", oldPath.c_str(), 1);
     ASSERT_TRUE(rig.waitUntil([&] { return readText(log).ends_with("c\n"); }));
     EXPECT_EQ(readText(log), "https://example.org/?a=$(b);c\n");
@@ -101,18 +110,18 @@ TEST(ViewManCommands, ALearnedControllerMovesItsParametersUntilAllAreCleared) {
         rig.render(0.5);
     };
     rig.run([&] {
-        viewMan.midiLearnController(rig.parameter("Filter:Reso").ParamID);
-        viewMan.midiLearnAddController(rig.parameter("Filter:Cutoff").ParamID);
+        viewMan.midiLearn().midiLearnController(rig.parameter("Filter:Reso").ParamID);
+        viewMan.midiLearn().midiLearnAddController(rig.parameter("Filter:Cutoff").ParamID);
     });
-    EXPECT_TRUE(viewMan.isLearnController(rig.parameter("Filter:Cutoff").ParamID));
+    EXPECT_TRUE(viewMan.midiLearn().isLearnController(rig.parameter("Filter:Cutoff").ParamID));
     turnController(64);
     turnController(127);
     EXPECT_NEAR(rig.left().getValue(), 100, 0.5);
     turnController(0);
     EXPECT_NEAR(rig.right().getValue(), 0, 0.5);
 
-    rig.run([&] { viewMan.executeCommand(AM_Command::clearMidiAssigns); });
-    EXPECT_FALSE(viewMan.isLearnController(rig.parameter("Filter:Reso").ParamID));
+    rig.run([&] { viewMan.commands().executeCommand(AM_Command::clearMidiAssigns); });
+    EXPECT_FALSE(viewMan.midiLearn().isLearnController(rig.parameter("Filter:Reso").ParamID));
     rig.render();
     turnController(127);
     EXPECT_NEAR(rig.left().getValue(), 0, 0.5);
@@ -121,10 +130,10 @@ TEST(ViewManCommands, ALearnedControllerMovesItsParametersUntilAllAreCleared) {
 TEST(ViewManCommands, TheInterfaceTakesTheLearnMarksAway) {
     ProbeRig rig;
     const uint32_t reso = rig.parameter("Filter:Reso").ParamID;
-    rig.viewMan().setLearnController(reso);
-    ASSERT_TRUE(rig.viewMan().isLearnController(reso));
+    rig.viewMan().midiLearn().setLearnController(reso);
+    ASSERT_TRUE(rig.viewMan().midiLearn().isLearnController(reso));
     rig.viewInterface().clearMidiLearnSelection();
-    EXPECT_FALSE(rig.viewMan().isLearnController(reso));
+    EXPECT_FALSE(rig.viewMan().midiLearn().isLearnController(reso));
 }
 
 // Writes down the messages about info lines and layers.
@@ -151,17 +160,17 @@ TEST(ViewManCommands, InfoLinesGoToTheFirstDisplayThatLives) {
     EXPECT_THAT(second.heard, ElementsAre());
 
     first.detach();
-    rig.viewMan().showShapeParameter(std::string(30, 'a') + "\u00e4", "");
+    rig.viewMan().resources().showShapeParameter(std::string(30, 'a') + "\u00e4", "");
     EXPECT_THAT(second.heard, ElementsAre(std::string(30, 'a')));
 }
 
 TEST(ViewManCommands, TheOldLayerIsLeftBeforeTheNewOneIsEntered) {
     ProbeRig rig;
     Display& display = rig.control("Page").addPart<Display>({0, 0, 10, 10});
-    rig.viewMan().setActiveLayerName("one");
+    rig.viewMan().tree().setActiveLayerName("one");
     display.heard.clear();
-    rig.viewMan().setActiveLayerName("one");
-    rig.viewMan().setActiveLayerName("two");
+    rig.viewMan().tree().setActiveLayerName("one");
+    rig.viewMan().tree().setActiveLayerName("two");
     EXPECT_THAT(display.heard, ElementsAre("+one", "-one", "+two"));
 }
 
@@ -169,7 +178,7 @@ TEST(ViewManCommands, TheOldLayerIsLeftBeforeTheNewOneIsEntered) {
 class Tray : public Probe, public AM_Clipboard::Initiator, public AM_DragDrop::Receiver {
 public:
     Tray(AM_ViewMan& viewMan, const AM_Rect& bounds) : Probe(viewMan, bounds) {
-        onPress = [this] { this->viewMan().offerDragItems(*this); };
+        onPress = [this] { this->viewMan().transfers().offerDragItems(*this); };
     }
 
     void dragStarted(AM_Clipboard::Clipboard& content) override {
@@ -227,7 +236,7 @@ TEST(ViewManDrops, FilesFromOutsideGoToTheReceiverUnderThePointer) {
     EXPECT_EQ(rig.dropFiles(tray, {testFolder() / "notes.txt"}), AM_DropAction::copy);
     EXPECT_EQ(tray.heard.size(), 2u);
     EXPECT_THAT(rig.left().take(), ElementsAre());
-    EXPECT_FALSE(rig.viewMan().isTracking());
+    EXPECT_FALSE(rig.viewMan().pointer().isTracking());
 }
 
 }  // namespace AM_ViewMan_Commands_test

@@ -1,4 +1,5 @@
 // What is painted when: dirty rectangles, overlays, the excluded area.
+#include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/manager/AM_DirtyRects.h"
 #include "ProbeSkin.h"
 #include "support/editor/Picture.h"
@@ -83,21 +84,21 @@ TEST(ViewManDrawing, InvalidationsOutsideEditorOrClipAreDropped) {
     ProbeRig rig;
     AM_ViewMan& viewMan = rig.viewMan();
     rig.window().presented.clear();
-    viewMan.invalidateRect(AM_Rect{500, 0, 50, 50});
-    viewMan.invalidateRect(AM_Rect{10, 10, 0.5f, 50});
-    viewMan.invalidateRect(AM_Rect{NAN, 10, NAN, 50});
-    viewMan.setInvalidationClip(AM_Rect{0, 0, 50, 50});
-    viewMan.invalidateRect(AM_Rect{60, 60, 10, 10});
-    viewMan.invalidateRect(AM_Rect{40, 40, 30, 30});
+    viewMan.painter().invalidateRect(AM_Rect{500, 0, 50, 50});
+    viewMan.painter().invalidateRect(AM_Rect{10, 10, 0.5f, 50});
+    viewMan.painter().invalidateRect(AM_Rect{NAN, 10, NAN, 50});
+    viewMan.painter().setInvalidationClip(AM_Rect{0, 0, 50, 50});
+    viewMan.painter().invalidateRect(AM_Rect{60, 60, 10, 10});
+    viewMan.painter().invalidateRect(AM_Rect{40, 40, 30, 30});
     rig.tick();
     EXPECT_THAT(rig.window().presented, ElementsAre(AM_PixelRect{39, 39, 12, 12}));
 }
 
 TEST(ViewManDrawing, TheExcludedRectangleIsLeftAlone) {
     ProbeRig rig;
-    rig.viewMan().setExcludedRect(AM_Rect{10, 10, 20, 20});
+    rig.viewMan().painter().setExcludedRect(AM_Rect{10, 10, 20, 20});
     rig.window().presented.clear();
-    rig.viewMan().draw({0, 0, 39, 39});
+    rig.viewMan().painter().draw({0, 0, 39, 39});
     EXPECT_THAT(rig.window().presented,
                 ElementsAre(AM_PixelRect{0, 0, 40, 10}, AM_PixelRect{0, 30, 40, 10},
                             AM_PixelRect{0, 10, 10, 20}, AM_PixelRect{30, 10, 10, 20}));
@@ -106,17 +107,17 @@ TEST(ViewManDrawing, TheExcludedRectangleIsLeftAlone) {
 TEST(ViewManDrawing, AnOverlayHidesTheTreeUnlessItIsSuspended) {
     ProbeRig rig;
     Veil& veil = rig.control("Page").addPart<Veil>({0, 50, 100, 200});
-    rig.viewMan().setOverlay(veil, true);
-    rig.viewMan().redrawAll();
+    rig.viewMan().painter().setOverlay(veil, true);
+    rig.viewMan().painter().redrawAll();
     rig.left().numDraws = 0;
-    rig.viewMan().draw(rig.left().getBounds());
+    rig.viewMan().painter().draw(rig.left().getBounds());
     EXPECT_EQ(rig.left().numDraws, 0);
     EXPECT_EQ(rig.pixel("Left"), Veil::green);
 
     for (const bool hold : {true, true, false})
-        rig.viewMan().suspendOverlays(hold);
+        rig.viewMan().painter().suspendOverlays(hold);
     EXPECT_EQ(rig.pixel("Left"), probeRed);
-    rig.viewMan().suspendOverlays(false);
+    rig.viewMan().painter().suspendOverlays(false);
     EXPECT_EQ(rig.pixel("Left"), Veil::green);
 }
 
@@ -126,23 +127,23 @@ TEST(ViewManDrawing, OverlaysStandByLevelAndThereAreAtMost128) {
     const auto addOverlay = [&](int level) {
         Veil& veil = rig.control("Page").addPart<Veil>({0, 0, 1, 1});
         veil.setLevel(level);
-        viewMan.setOverlay(veil, true);
+        viewMan.painter().setOverlay(veil, true);
         return &veil;
     };
     Veil* const low = addOverlay(0);
     Veil* const high = addOverlay(2);
     Veil* const middle = addOverlay(1);
     Veil* const laterLow = addOverlay(0);
-    EXPECT_THAT(viewMan.getOverlays(), ElementsAre(low, laterLow, middle, high));
-    viewMan.setOverlay(*low, true);
-    EXPECT_THAT(viewMan.getOverlays(), ElementsAre(laterLow, low, middle, high));
+    EXPECT_THAT(viewMan.painter().getOverlays(), ElementsAre(low, laterLow, middle, high));
+    viewMan.painter().setOverlay(*low, true);
+    EXPECT_THAT(viewMan.painter().getOverlays(), ElementsAre(laterLow, low, middle, high));
 
-    while (viewMan.getOverlays().size() < 128)
+    while (viewMan.painter().getOverlays().size() < 128)
         addOverlay(0);
-    EXPECT_EQ(viewMan.findOverlay(*addOverlay(2)), -1);
+    EXPECT_EQ(viewMan.painter().findOverlay(*addOverlay(2)), -1);
     addOverlay(0);
-    EXPECT_EQ(viewMan.findOverlay(*high), -1);
-    EXPECT_EQ(viewMan.findOverlay(*middle), 127);
+    EXPECT_EQ(viewMan.painter().findOverlay(*high), -1);
+    EXPECT_EQ(viewMan.painter().findOverlay(*middle), 127);
 }
 
 }  // namespace AM_ViewMan_Drawing_test

@@ -1,5 +1,11 @@
 // Keys go to controls, move the focus, edit the skin, or stay the host's.
 #include "AM_View/core/AM_RootView.h"
+#include "AM_View/core/AM_ViewCommands.h"
+#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewKeys.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "ProbeSkin.h"
 
 namespace AM_ViewMan_Keys_test {
@@ -11,7 +17,7 @@ TEST(ViewManKeys, WithoutKeyControlTheHostKeepsItsKeys) {
     for (const char32_t key : {U' ', U'5', U'p', AM_Key::enter, AM_Key::right})
         EXPECT_FALSE(rig.key(key)) << static_cast<int>(key);
 
-    rig.viewMan().setKeyControlEnabled(true);
+    rig.viewMan().options().setKeyControlEnabled(true);
     EXPECT_FALSE(rig.key(' '));
     rig.type("42\n");
     EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 42);
@@ -28,7 +34,7 @@ TEST(ViewManKeys, ArrowsKeepTheRowInWhichTheirRunBegan) {
                       probeLines("C", {90, 10, 20, 20}, "Filter:Reso") +
                       probeLines("D", {90, 60, 20, 20}, "Filter:Reso"),
                   withProbes());
-    rig.viewMan().setKeyControlEnabled(true);
+    rig.viewMan().options().setKeyControlEnabled(true);
     rig.click("B");
     const std::pair<char32_t, const char*> steps[] = {
         {AM_Key::right, "Tall"}, {AM_Key::right, "D"}, {AM_Key::right, "D"}, {AM_Key::up, "C"},
@@ -36,9 +42,9 @@ TEST(ViewManKeys, ArrowsKeepTheRowInWhichTheirRunBegan) {
     };
     for (const auto& [key, reached] : steps) {
         rig.key(key);
-        EXPECT_STREQ(rig.viewMan().getActiveControl()->getName(), reached);
+        EXPECT_STREQ(rig.viewMan().pointer().getActiveControl()->getName(), reached);
     }
-    EXPECT_EQ(rig.viewMan().getArrowKeyOrigin(), &rig.control("A"));
+    EXPECT_EQ(rig.viewMan().keys().getArrowKeyOrigin(), &rig.control("A"));
     EXPECT_TRUE(rig.isPictureCurrent());
 }
 
@@ -56,12 +62,13 @@ class ViewManEditing : public testing::Test {
 protected:
     std::vector<std::string> selection() {
         std::vector<std::string> names;
-        for (auto* each = rig.viewMan().getFocusedControl(); each; each = each->getNextSelected())
+        for (auto* each = rig.viewMan().editing().getFocusedControl(); each;
+             each = each->getNextSelected())
             names.push_back(each->getName());
         return names;
     }
     void execute(AM_Command command) {
-        rig.run([=, this] { rig.viewMan().executeCommand(command); });
+        rig.run([=, this] { rig.viewMan().commands().executeCommand(command); });
     }
 
     ProbeRig rig{
@@ -97,7 +104,7 @@ TEST_F(ViewManEditing, KeysMoveStepThroughAndDeleteTheSelection) {
     rig.key(AM_Key::tab);
     EXPECT_THAT(selection(), ElementsAre("Right"));
     rig.key(AM_Key::backspace);
-    EXPECT_FALSE(rig.viewMan().findControl("Right"));
+    EXPECT_FALSE(rig.viewMan().tree().findControl("Right"));
     rig.key('z', AM_Modifier::alt);
     EXPECT_EQ(rig.pixel({320, 150}), probeBlue);
 }
@@ -116,7 +123,7 @@ TEST_F(ViewManEditing, KeysShowToolsAndSwitchToPlaying) {
 }
 
 TEST_F(ViewManEditing, CommandsTransformAlignAndRepeat) {
-    AM_RootView::Tools& tools = rig.viewMan().getRootView()->tools();
+    AM_RootView::Tools& tools = rig.viewMan().tree().getRootView()->tools();
     rig.click("Left");
     tools.transformY = -30;
     tools.transformWidth = 50;
@@ -129,7 +136,7 @@ TEST_F(ViewManEditing, CommandsTransformAlignAndRepeat) {
     execute(AM_Command::undo);
     EXPECT_EQ(rig.left().getBounds(), (AM_Rect{20, 100, 40, 100}));
 
-    rig.viewMan().selectControl(nullptr, false);
+    rig.viewMan().editing().selectControl(nullptr, false);
     rig.dragBy("Left", {50, 0}, AM_Modifier::control);
     tools.cloneArrayCount = 4;
     execute(AM_Command::array);

@@ -1,4 +1,11 @@
 // Editors open, find their skins and sizes, share their preferences, and close.
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewThemes.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "ProbeSkin.h"
@@ -33,7 +40,8 @@ struct ThemedRig : EditorRig {
     std::string shownSkin() { return control("Page").getFirstControl()->getName(); }
     void prefer(const char* skin) {
         run([=, this] {
-            viewMan().setPreference("AllViews", "DefaultSkin", skin, 0, AM_PreferenceType::view);
+            viewMan().preferences().setPreference("AllViews", "DefaultSkin", skin, 0,
+                                                  AM_PreferenceType::view);
         });
     }
 };
@@ -47,7 +55,8 @@ TEST(ViewManLife, TheEditorShrinksAroundItsSkin) {
 
 TEST(ViewManLife, TheInstancesOwnSizeGoesBeforeThePreferredOne) {
     ProbeRig rig;
-    rig.viewMan().setPreference("AllViews", "DefaultUISize", "130%", 0, AM_PreferenceType::view);
+    rig.viewMan().preferences().setPreference("AllViews", "DefaultUISize", "130%", 0,
+                                              AM_PreferenceType::view);
     rig.set("PCore:GScale", -1);
     rig.open();
     EXPECT_EQ(rig.window().bounds.width, 520);
@@ -63,7 +72,7 @@ TEST(ViewManLife, ADamagedSkinGivesTheFallbackPane) {
          {"", "\x01\xff nothing of use", "INCLUDE filename='missing.txt'\n",
           "INCLUDE filename='Vantor-1.txt'\nINCLUDE filename='./Vantor-1.txt'"}) {
         EditorRig rig(skin);
-        EXPECT_TRUE(rig.viewMan().isShowingMissingResources()) << skin;
+        EXPECT_TRUE(rig.viewMan().skins().isShowingMissingResources()) << skin;
         EXPECT_EQ(rig.window().bounds, (AM_PixelRect{0, 0, 600, 400}));
         EXPECT_EQ(rig.pixel({20, 380}), 0xC0C0C0FF);
     }
@@ -81,10 +90,12 @@ TEST(ViewManLife, ThemesAreListedAndAChoiceReachesEveryEditor) {
     ThemedRig first;
     ThemedRig second;
     EXPECT_EQ(first.shownSkin(), "plain");
-    EXPECT_THAT(first.viewMan().getPreferencesView()->findPreference("AllViews", "DefaultSkin", 0),
+    EXPECT_THAT(first.viewMan().preferences().getPreferencesView()->findPreference(
+                    "AllViews", "DefaultSkin", 0),
                 testing::Pointee(testing::Field(&AM_PreferenceEntry::choices,
                                                 ElementsAre("Dark", "Light", "Plain"))));
-    EXPECT_STREQ(first.viewMan().getPreference("AllViews", "DefaultSkin", 0), "Plain");
+    EXPECT_STREQ(first.viewMan().preferences().getPreference("AllViews", "DefaultSkin", 0),
+                 "Plain");
 
     first.dragBy("plain", {0, -10});
     first.prefer("Dark");
@@ -93,14 +104,14 @@ TEST(ViewManLife, ThemesAreListedAndAChoiceReachesEveryEditor) {
         EXPECT_EQ(rig->shownSkin(), "dark");
         EXPECT_EQ(rig->window().bounds.width, 300);
         EXPECT_EQ(rig->getText("PCore:GFile"), "Dark");
-        EXPECT_EQ(rig->viewMan().findThemeByPath(), rig->viewMan().getTheme(0));
+        EXPECT_EQ(rig->viewMan().themes().findThemeByPath(), rig->viewMan().themes().getTheme(0));
         EXPECT_TRUE(rig->isPictureCurrent());
     }
     first.dragBy("dark", {0, -10});
     EXPECT_FLOAT_EQ(first.get("Filter:Reso"), 20);
     first.prefer("Plain");
     EXPECT_EQ(first.shownSkin(), "plain");
-    EXPECT_EQ(first.viewMan().getSkinState(), 0u);
+    EXPECT_EQ(first.viewMan().themes().getSkinState(), 0u);
 }
 
 TEST(ViewManLife, TheInstancesOwnSkinGoesBeforeThePreferredOne) {
@@ -119,8 +130,8 @@ TEST(ViewManLife, AThemeWaitsForTheEndOfADragAndOfAQuestion) {
     rig.prefer("Dark");
     EXPECT_EQ(rig.shownSkin(), "plain");
     bool isAnswered = false;
-    rig.run([&] { rig.viewMan().getModal().waitUntil([&] { return isAnswered; }); });
-    rig.viewMan().handleMouseUp({});
+    rig.run([&] { rig.viewMan().prompts().getModal().waitUntil([&] { return isAnswered; }); });
+    rig.viewMan().pointer().handleMouseUp({});
     rig.tick();
     EXPECT_EQ(rig.shownSkin(), "plain");
     isAnswered = true;
@@ -132,27 +143,29 @@ TEST(ViewManLife, TemplatesAreLoadedUnderTheirParent) {
     const std::string pane =
         Skin::control("Pane", "preferencesPane", {5, 5, 9, 9}, "*placeholder*");
     ProbeRig rig({.files = {{"Data/Scripts/PreferencesMenu.txt", pane}}});
-    rig.viewMan().injectText(Skin::control("Pane", "Stray", {0, 0, 9, 9}), false, "Page");
-    EXPECT_FALSE(rig.viewMan().findControl("Stray"));
+    rig.viewMan().skins().injectText(Skin::control("Pane", "Stray", {0, 0, 9, 9}), false, "Page");
+    EXPECT_FALSE(rig.viewMan().tree().findControl("Stray"));
 
     rig.addToSkin(Skin::control("Pane", "MainPane", {100, 100, 50, 50}));
-    rig.viewMan().showPreferencesPane();
-    rig.viewMan().showPreferencesPane();
+    rig.viewMan().options().showPreferencesPane();
+    rig.viewMan().options().showPreferencesPane();
     EXPECT_EQ(rig.control("MainPane").countChildren(), 1u);
     EXPECT_TRUE(rig.control("preferencesPane").isVisible());
-    EXPECT_EQ(rig.viewMan().getSetupPath().filename(), "Vantor-1.txt");
+    EXPECT_EQ(rig.viewMan().skins().getSetupPath().filename(), "Vantor-1.txt");
 }
 
 TEST(ViewManLife, TheLastEditorOfAnEditionStoresItsPreferences) {
     ProbeRig first;
     ProbeRig second;
     EditorRig other(Skin::page(), {.edition = Edition::vantor5});
-    EXPECT_EQ(first.viewMan().getPreferencesView(), second.viewMan().getPreferencesView());
-    EXPECT_NE(first.viewMan().getPreferencesView(), other.viewMan().getPreferencesView());
+    EXPECT_EQ(first.viewMan().preferences().getPreferencesView(),
+              second.viewMan().preferences().getPreferencesView());
+    EXPECT_NE(first.viewMan().preferences().getPreferencesView(),
+              other.viewMan().preferences().getPreferencesView());
     EXPECT_EQ(first.viewMan().getProductInstanceCount(), 2);
 
-    first.viewMan().setPreference("AllViews", "Graphics Gamma", "3", 0, AM_PreferenceType::view,
-                                  AM_PreferenceUpdate::quiet);
+    first.viewMan().preferences().setPreference(
+        "AllViews", "Graphics Gamma", "3", 0, AM_PreferenceType::view, AM_PreferenceUpdate::quiet);
     const auto file = first.dataFolder() / "Support/com.Tolvane.Vantor-1.Preferences.txt";
     first.close();
     EXPECT_THAT(readText(file), testing::Not(HasSubstr("Graphics Gamma:3")));
@@ -160,14 +173,14 @@ TEST(ViewManLife, TheLastEditorOfAnEditionStoresItsPreferences) {
     other.close();
     EXPECT_EQ(AM_ViewMan::getInstanceCount(), 0);
     first.open();
-    EXPECT_EQ(first.viewMan().getGraphicsGamma(), 3);
+    EXPECT_EQ(first.viewMan().options().getGraphicsGamma(), 3);
 }
 
 TEST(ViewManLife, AnOptionOfTheEngineReachesIt) {
     ProbeRig rig;
     rig.run([&] {
-        rig.viewMan().setPreference("AudioPrefs", "SmoothMidiCtrls", "SMOOTH", 0,
-                                    AM_PreferenceType::audio);
+        rig.viewMan().preferences().setPreference("AudioPrefs", "SmoothMidiCtrls", "SMOOTH", 0,
+                                                  AM_PreferenceType::audio);
     });
     EXPECT_EQ(rig.player().engine.getPreference("SmoothMidiCtrls")->getName(), "SMOOTH");
 }

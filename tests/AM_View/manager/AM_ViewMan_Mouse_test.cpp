@@ -1,4 +1,7 @@
 // Presses, drags, the wheel and hovering reach the right control, and the host.
+#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPointer.h"
 #include "ProbeSkin.h"
 
 namespace AM_ViewMan_Mouse_test {
@@ -19,7 +22,7 @@ TEST(ViewManMouse, ADragStaysWithItsControlAndIsOneGestureAndOneUndoStep) {
     EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 40);
     EXPECT_THAT(rig.takeHostCalls(),
                 ElementsAre("begin Filter:Reso", "edit Filter:Reso", "end Filter:Reso"));
-    EXPECT_EQ(rig.viewMan().getRecentParameter(1), &rig.parameter("Filter:Reso"));
+    EXPECT_EQ(rig.viewMan().pointer().getRecentParameter(1), &rig.parameter("Filter:Reso"));
 
     EXPECT_TRUE(rig.key('z', AM_Modifier::alt));
     EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 0);
@@ -60,8 +63,8 @@ TEST(ViewManMouse, ADoubleClickNeedsTheSamePixelSoonWithThePrimaryButton) {
 TEST(ViewManMouse, ASecondPressEndsTheFirstWithItsHostGesture) {
     ProbeRig rig;
     rig.run([&] {
-        rig.viewMan().handleMouseDown({30, 110}, 0);
-        rig.viewMan().handleMouseDown({310, 110}, 0);
+        rig.viewMan().pointer().handleMouseDown({30, 110}, 0);
+        rig.viewMan().pointer().handleMouseDown({310, 110}, 0);
     });
     EXPECT_THAT(rig.left().take(), ElementsAre("down 30,110", "up 310,110"));
     EXPECT_THAT(rig.takeHostCalls(),
@@ -100,7 +103,7 @@ TEST(ViewManMouse, OnlyWhoAcceptsHoveringHearsOfIt) {
 
 TEST(ViewManMouse, NothingIsClickedInTheExcludedRectangle) {
     ProbeRig rig;
-    rig.viewMan().setExcludedRect(AM_Rect{0, 0, 100, 150});
+    rig.viewMan().painter().setExcludedRect(AM_Rect{0, 0, 100, 150});
     rig.click({30, 110});
     rig.wheel({30, 110}, 1);
     EXPECT_THAT(rig.left().take(), IsEmpty());
@@ -115,19 +118,19 @@ TEST(ViewManMouse, ADestroyedControlLeavesNoPointerAndNoOpenGesture) {
     left.setTimerEnabled(true);
     rig.drag({30, 190}, {30, 180});
     rig.moveTo({30, 150});
-    viewMan.setOverlay(left, true);
-    viewMan.setTemplateControl(&left);
-    viewMan.setFocusedControl(&left);
+    viewMan.painter().setOverlay(left, true);
+    viewMan.editing().setTemplateControl(&left);
+    viewMan.editing().setFocusedControl(&left);
     rig.press({30, 150});
-    viewMan.setWheelCapture(&left);
+    viewMan.pointer().setWheelCapture(&left);
     rig.takeHostCalls();
 
     rig.run([&] { left.detach(); });
     EXPECT_THAT(rig.takeHostCalls(), ElementsAre("end Filter:Reso"));
-    EXPECT_FALSE(viewMan.getActiveControl() || viewMan.getHoveredControl() ||
-                 viewMan.getFocusedControl() || viewMan.getTemplateControl());
-    EXPECT_FALSE(viewMan.isTracking());
-    EXPECT_THAT(viewMan.getOverlays(), IsEmpty());
+    EXPECT_FALSE(viewMan.pointer().getActiveControl() || viewMan.pointer().getHoveredControl() ||
+                 viewMan.editing().getFocusedControl() || viewMan.editing().getTemplateControl());
+    EXPECT_FALSE(viewMan.pointer().isTracking());
+    EXPECT_THAT(viewMan.painter().getOverlays(), IsEmpty());
 
     rig.moveTo({30, 140});
     rig.release();

@@ -1,4 +1,11 @@
 // What the manager offers to formats and controls: files, the view's place, a pane for messages.
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPaths.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_AGG_Context.h"
 #include "ProbeSkin.h"
 #include "support/TestFolder.h"
@@ -8,31 +15,31 @@ namespace AM_ViewMan_Services_test {
 TEST(ViewManFiles, AreOpenedAndFoldersMadeByTheirKind) {
     ProbeRig rig;
     AM_ViewMan& viewMan = rig.viewMan();
-    viewMan.setPath(AM_PathKind::inject, testFolder() / "Note.txt");
-    EXPECT_FALSE(viewMan.openFile(AM_PathKind::inject, false));
-    std::fputc('x', viewMan.openFile(AM_PathKind::inject, true).get());
-    EXPECT_EQ(std::fgetc(viewMan.openFile(AM_PathKind::inject, false).get()), 'x');
-    viewMan.clearPath(AM_PathKind::inject);
-    EXPECT_FALSE(viewMan.openFile(AM_PathKind::inject, true));
+    viewMan.paths().setPath(AM_PathKind::inject, testFolder() / "Note.txt");
+    EXPECT_FALSE(viewMan.paths().openFile(AM_PathKind::inject, false));
+    std::fputc('x', viewMan.paths().openFile(AM_PathKind::inject, true).get());
+    EXPECT_EQ(std::fgetc(viewMan.paths().openFile(AM_PathKind::inject, false).get()), 'x');
+    viewMan.paths().clearPath(AM_PathKind::inject);
+    EXPECT_FALSE(viewMan.paths().openFile(AM_PathKind::inject, true));
 
-    viewMan.createFolder(testFolder() / "Deep", "Fonts", AM_PathKind::fonts);
-    EXPECT_TRUE(is_directory(viewMan.getPath(AM_PathKind::fonts).value()));
-    viewMan.createFolder(testFolder() / "Note.txt", "Fonts", AM_PathKind::fonts);
-    EXPECT_FALSE(viewMan.getPath(AM_PathKind::fonts));
+    viewMan.paths().createFolder(testFolder() / "Deep", "Fonts", AM_PathKind::fonts);
+    EXPECT_TRUE(is_directory(viewMan.paths().getPath(AM_PathKind::fonts).value()));
+    viewMan.paths().createFolder(testFolder() / "Note.txt", "Fonts", AM_PathKind::fonts);
+    EXPECT_FALSE(viewMan.paths().getPath(AM_PathKind::fonts));
 }
 
 TEST(ViewManFiles, TheMainSetupIsLoadedAgainForEditingOrMissed) {
     ProbeRig rig;
     AM_ViewMan& viewMan = rig.viewMan();
     const auto reload = [&] {
-        viewMan.resetViewTree();
-        viewMan.loadMainSetup();
+        viewMan.tree().resetViewTree();
+        viewMan.skins().loadMainSetup();
     };
     rig.run(reload);
     EXPECT_TRUE(rig.left().isEditMode());
-    viewMan.clearPath(AM_PathKind::mainSetup);
+    viewMan.paths().clearPath(AM_PathKind::mainSetup);
     rig.run(reload);
-    EXPECT_TRUE(viewMan.isShowingMissingResources());
+    EXPECT_TRUE(viewMan.skins().isShowingMissingResources());
 }
 
 TEST(ViewManWindow, TheViewsOriginMovesPictureAndClicksAlike) {
@@ -40,8 +47,8 @@ TEST(ViewManWindow, TheViewsOriginMovesPictureAndClicksAlike) {
     AM_ViewMan& viewMan = rig.viewMan();
     rig.run([&] {
         viewMan.setViewOrigin({100, 10});
-        viewMan.redrawAll();
-        viewMan.handleMouseDown({130, 120}, 0);
+        viewMan.painter().redrawAll();
+        viewMan.pointer().handleMouseDown({130, 120}, 0);
     });
     EXPECT_THAT(rig.left().take(), testing::ElementsAre("down 30,110"));
     EXPECT_EQ(viewMan.getContext()->getPixel(130, 120), AM_RGBA::fromPacked(probeRed).toPixel());
@@ -50,16 +57,16 @@ TEST(ViewManWindow, TheViewsOriginMovesPictureAndClicksAlike) {
 TEST(ViewManWindow, TellsWhereAPressWouldReachAControl) {
     EditorRig rig(probeSkin() + Skin::control("EncoderRGB", "Lamp", {100, 10, 40, 40}),
                   withProbes());
-    EXPECT_TRUE(rig.viewMan().isInteractiveAt({30, 110}, 0));
-    EXPECT_FALSE(rig.viewMan().isInteractiveAt({120, 30}, 0));
+    EXPECT_TRUE(rig.viewMan().pointer().isInteractiveAt({30, 110}, 0));
+    EXPECT_FALSE(rig.viewMan().pointer().isInteractiveAt({120, 30}, 0));
 }
 
 TEST(ViewManWindow, TheBlockerPaneIsMadeOnceAndShieldsTheSkinWhileItIsShown) {
     ProbeRig rig;
     AM_ViewControl* blocker = nullptr;
-    rig.run([&] { blocker = rig.viewMan().getModalBlockerPane(); });
+    rig.run([&] { blocker = rig.viewMan().tree().getModalBlockerPane(); });
     ASSERT_TRUE(blocker);
-    EXPECT_EQ(rig.viewMan().getModalBlockerPane(), blocker);
+    EXPECT_EQ(rig.viewMan().tree().getModalBlockerPane(), blocker);
     for (const bool isShown : {true, false}) {
         rig.run([&] { blocker->setVisibleForLayer(isShown); });
         rig.click("Left");
@@ -83,15 +90,17 @@ TEST(ViewManTree, FindsWhatLiesBeneathAControlAndDrawsEvenWhatIsHidden) {
 
 TEST(ViewManClipboard, TellsWhatAnotherProgramOffers) {
     ProbeRig rig;
-    EXPECT_THAT(rig.viewMan().queryClipboard(), testing::IsEmpty());
+    EXPECT_THAT(rig.viewMan().transfers().queryClipboard(), testing::IsEmpty());
     rig.setClipboardText("42");
-    EXPECT_THAT(rig.viewMan().queryClipboard(), testing::ElementsAre(AM_Clipboard::Type::text));
+    EXPECT_THAT(rig.viewMan().transfers().queryClipboard(),
+                testing::ElementsAre(AM_Clipboard::Type::text));
 }
 
 TEST(ViewManPresets, TheTagsAreThoseOfTheMainList) {
     ProbeRig rig;
-    ASSERT_TRUE(rig.waitUntil([&] { return !rig.viewMan().isPresetScanRunning(); }));
-    EXPECT_NE(rig.viewMan().getPresetsModuleData(), nullptr);
+    ASSERT_TRUE(
+        rig.waitUntil([&] { return !rig.viewMan().getViewInterface().isPresetScanRunning(); }));
+    EXPECT_NE(rig.viewMan().getViewInterface().getPresetsModuleData(), nullptr);
 }
 
 }  // namespace AM_ViewMan_Services_test

@@ -1,4 +1,9 @@
 // The tick: deferred tasks, its clients, and pictures that are decoded ahead.
+#include "AM_View/core/AM_TimerClient.h"
+#include "AM_View/core/AM_ViewClock.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/drawing/AM_AGG_Context.h"
 #include "AM_View/graphics/AM_PngGraphic.h"
@@ -14,11 +19,11 @@ class DeferredTasks : public testing::Test {
 protected:
     // The task leaves its letter in the log each time that it runs.
     void post(char letter, Mode mode, uint64_t key = 0, int numRuns = 1) {
-        rig.viewMan().postTask({[=, this](AM_ViewMan&) mutable {
-                                    log += letter;
-                                    return --numRuns > 0 ? Repeat::again : Repeat::finished;
-                                },
-                                key, mode});
+        rig.viewMan().clock().postTask({[=, this](AM_ViewMan&) mutable {
+                                            log += letter;
+                                            return --numRuns > 0 ? Repeat::again : Repeat::finished;
+                                        },
+                                        key, mode});
     }
     std::string tick() {
         rig.tick();
@@ -51,8 +56,8 @@ TEST_F(DeferredTasks, AMarkerReleasesOnlyThoseThatWaitOnItsTick) {
 
 TEST_F(DeferredTasks, WhatIsPostedMeanwhileRunsNextAndBeforeRepeats) {
     post('a', Mode::always, 0, 3);
-    rig.viewMan().defer([&] { post('b', Mode::always); });
-    rig.viewMan().defer([] { throw std::runtime_error("out of order"); });
+    rig.viewMan().clock().defer([&] { post('b', Mode::always); });
+    rig.viewMan().clock().defer([] { throw std::runtime_error("out of order"); });
     post('c', Mode::always);
     for (const char* expected : {"ac", "ba", "a", ""})
         EXPECT_EQ(tick(), expected);
@@ -60,7 +65,8 @@ TEST_F(DeferredTasks, WhatIsPostedMeanwhileRunsNextAndBeforeRepeats) {
 
 TEST_F(DeferredTasks, WhileOneWaitsTheOthersWaitAndTicksGoOn) {
     bool isAnswered = false;
-    rig.viewMan().defer([&] { rig.viewMan().getModal().waitUntil([&] { return isAnswered; }); });
+    rig.viewMan().clock().defer(
+        [&] { rig.viewMan().prompts().getModal().waitUntil([&] { return isAnswered; }); });
     post('a', Mode::always);
     rig.left().setTimerEnabled(true);
     EXPECT_EQ(tick() + tick(), "");
@@ -70,7 +76,7 @@ TEST_F(DeferredTasks, WhileOneWaitsTheOthersWaitAndTicksGoOn) {
 }
 
 TEST_F(DeferredTasks, ClosingCancelsTheWaitingOne) {
-    rig.viewMan().defer([&, &modal = rig.viewMan().getModal()] {
+    rig.viewMan().clock().defer([&, &modal = rig.viewMan().prompts().getModal()] {
         log += modal.waitUntil([] { return false; }) ? "answered" : "cancelled";
     });
     rig.tick();
@@ -95,12 +101,12 @@ TEST(ViewManTimer, ClientsMayEndAndRemoveEachOther) {
     once.action = [] { return false; };
     remover.action = [&] {
         if (removed)
-            viewMan.removeTimerClient(*std::exchange(removed, nullptr));
-        viewMan.addTimerClient(added);
+            viewMan.clock().removeTimerClient(*std::exchange(removed, nullptr));
+        viewMan.clock().addTimerClient(added);
         return true;
     };
     for (Client* client : {&once, &remover, &remover, removed.get()})
-        viewMan.addTimerClient(*client);
+        viewMan.clock().addTimerClient(*client);
     rig.tick(3);
     EXPECT_EQ(once.numCalls, 1);
     EXPECT_EQ(remover.numCalls, 3);
@@ -120,23 +126,24 @@ TEST(ViewManTimer, UsedPicturesAreDecodedAheadOnceThatIsAllowed) {
     rig.open();
 
     AM_ViewMan& viewMan = rig.viewMan();
-    ASSERT_TRUE(viewMan.findGraphic("Strip"));
-    EXPECT_EQ(viewMan.findGraphic("Strip")->getFrameCount(), 2);
+    ASSERT_TRUE(viewMan.resources().findGraphic("Strip"));
+    EXPECT_EQ(viewMan.resources().findGraphic("Strip")->getFrameCount(), 2);
     const auto countLoaded = [&] {
         int count = 0;
-        for (AM_Graphic& graphic : AM_Siblings<AM_Graphic>(viewMan.getGraphicsRoot())) {
+        for (AM_Graphic& graphic : AM_Siblings<AM_Graphic>(viewMan.resources().getGraphicsRoot())) {
             const auto* bitmap = dynamic_cast<AM_PngGraphic*>(&graphic);
             count += bitmap && bitmap->isImageLoaded();
         }
         return count;
     };
     for (int number = 1; number < numPictures; ++number)
-        viewMan.findGraphic(std::to_string(number))->acquire();
+        viewMan.resources().findGraphic(std::to_string(number))->acquire();
     rig.wait(600);
     // The end of the scan allows it, and may have come already.
-    EXPECT_TRUE(countLoaded() == 0 || !viewMan.isPresetScanRunning());
+    EXPECT_TRUE(countLoaded() == 0 || !viewMan.getViewInterface().isPresetScanRunning());
     EXPECT_TRUE(rig.waitUntil([&] { return countLoaded() == numPictures - 1; }));
-    EXPECT_FALSE(dynamic_cast<AM_PngGraphic&>(*viewMan.findGraphic("0")).isImageLoaded());
+    EXPECT_FALSE(
+        dynamic_cast<AM_PngGraphic&>(*viewMan.resources().findGraphic("0")).isImageLoaded());
 }
 
 }  // namespace AM_ViewMan_Timer_test

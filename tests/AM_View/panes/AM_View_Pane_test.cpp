@@ -1,6 +1,10 @@
 // Panes: layers as pages, collapsing, floating, and the pictures that they keep.
 #include "AM_View/core/AM_View_Pane.h"
 
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/LayerSelectionExtension.h"
 #include "support/editor/Gauge.h"
 
@@ -59,9 +63,9 @@ TEST(Pane, ItsParameterKeepsAndSwitchesTheLayer) {
 TEST(Pane, APageNameOpensItsLayerAndThoseAroundIt) {
     GaugeRig rig(book() + Skin::property("Page", "layer", "Elsewhere", 1));
     rig.control("Page").setCurrentLayer(1);
-    rig.viewMan().setActiveLayerName("no such page");
+    rig.viewMan().tree().setActiveLayerName("no such page");
     EXPECT_EQ(rig.control("Page").getCurrentLayer(), 1);
-    rig.viewMan().setActiveLayerName("#page2");
+    rig.viewMan().tree().setActiveLayerName("#page2");
     rig.tick();
     EXPECT_EQ(rig.pixel(onPatch), blue);
 }
@@ -69,7 +73,7 @@ TEST(Pane, APageNameOpensItsLayerAndThoseAroundIt) {
 TEST(Pane, WithAHighlightColourItIsFramedWhileItsPageIsActive) {
     GaugeRig rig(book() + Skin::slotColour("Book", 2, yellow));
     for (const auto& [page, colour] : {std::pair("#page1", yellow), {"#page9", Skin::pageColour}}) {
-        rig.viewMan().setActiveLayerName(page);
+        rig.viewMan().tree().setActiveLayerName(page);
         rig.tick();
         EXPECT_EQ(rig.pixel({150, 101}), colour) << page;
     }
@@ -123,7 +127,7 @@ TEST(Pane, OneAboveTheOverlaysStaysThereWhenAFurtherScriptIsLoaded) {
                      Skin::control("Pane", "Cover", {0, 0, 9, 9}) +
                      Skin::property("Cover", "isAboveOverlays", "YES"),
                  {.files = {{"Data/Scripts/Inject.txt", Skin::colour("Sky", blue)}}});
-    rig.run([&] { rig.viewMan().injectSetup(false, {}); });
+    rig.run([&] { rig.viewMan().skins().injectSetup(false, {}); });
     EXPECT_TRUE(rig.isPictureCurrent());
     EXPECT_EQ(rig.pixel(onPatch), Skin::pageColour);
     rig.run([&] { rig.control("Cover").setVisibleForLayer(false); });
@@ -152,7 +156,8 @@ std::string offscreenBook() {
 
 // The end of the scan for presets has everything painted anew.
 int countDrawsAtRest(GaugeRig& rig) {
-    EXPECT_TRUE(rig.waitUntil([&] { return !rig.viewMan().isPresetScanRunning(); }));
+    EXPECT_TRUE(
+        rig.waitUntil([&] { return !rig.viewMan().getViewInterface().isPresetScanRunning(); }));
     rig.wait(1000);
     return rig.control<Probe>("BookRed").numDraws;
 }
@@ -161,7 +166,7 @@ TEST(OffscreenPane, KeepsItsPictureUntilSomethingInItChanges) {
     GaugeRig rig(offscreenBook());
     const Probe& child = rig.control<Probe>("BookRed");
     const int numDraws = countDrawsAtRest(rig);
-    rig.viewMan().redrawAll();
+    rig.viewMan().painter().redrawAll();
     EXPECT_EQ(child.numDraws, numDraws);
     EXPECT_EQ(rig.pixel(onPatch), red);
 
@@ -179,7 +184,7 @@ TEST(OffscreenPane, LooksAsWithoutThePictureAtAnotherScale) {
     rig.run([&] { rig.viewMan().setScale(2.0f); });
     const std::vector<AM_Pixel> offscreen = rig.snapshot();
     rig.control("Book").setProperty("useOffscreen", 0, "NO");
-    rig.run([&] { rig.viewMan().redrawAll(); });
+    rig.run([&] { rig.viewMan().painter().redrawAll(); });
     EXPECT_TRUE(offscreen == rig.snapshot());
 }
 
@@ -192,7 +197,7 @@ std::string surface(const std::string& compositing, const std::string& blendMode
 TEST(OffscreenPane, ASurfacesBufferIsLaidOverWithItsModeOnce) {
     GaugeRig rig(offscreenBook() + surface("offscreen buffer", "difference"));
     EXPECT_EQ(rig.pixel(onPatch), 0xFF00FFFF);
-    rig.run([&] { rig.viewMan().redrawAll(); });
+    rig.run([&] { rig.viewMan().painter().redrawAll(); });
     EXPECT_EQ(rig.pixel(onPatch), 0xFF00FFFF);
 }
 

@@ -1,7 +1,15 @@
 // Menus, dialogs and text inputs as controls get them from the manager.
 #include "AM_Files/AM_DataFolder_Search.h"
+#include "AM_View/core/AM_MidiLearn.h"
+#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewTextInput.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/dialogs/AM_Menu.h"
+#include "AM_View/dialogs/AM_TextRequest.h"
 #include "Platform/AM_Input.h"
 #include "support/TraceText.h"
 #include "support/editor/EditorRig.h"
@@ -26,13 +34,13 @@ struct Asker : AM_ViewControl {
 
     bool mouseDown(vec2 point, unsigned) override {
         if (usesModel) {
-            AM_Menu::Menu menu(&viewMan().getLocale());
+            AM_Menu::Menu menu(&viewMan().prompts().getLocale());
             buildMidiLearnActions(menu);
-            viewMan().showMenuAt(point, 0, std::move(menu));
+            viewMan().menus().showMenuAt(point, 0, std::move(menu));
         } else {
-            viewMan().beginMenu(this, point);
+            viewMan().menus().beginMenu(this, point);
             buildMidiLearnMenu();
-            viewMan().popupMenu();
+            viewMan().menus().popupMenu();
         }
         return false;
     }
@@ -94,8 +102,8 @@ TEST_F(ManagersPrompts, BothFormsOfTheStandardMenuLockLearnAndSwitchTheRaster) {
         EXPECT_FALSE(rig.parameter("Filter:Cutoff").hasFlag(ParamFlag::locked));
 
         chooseIn(two, std::string("MidiLearn/") + resonance.longName);
-        EXPECT_TRUE(viewMan.isLearnController(resonance.ParamID));
-        viewMan.midiLearnStop();
+        EXPECT_TRUE(viewMan.midiLearn().isLearnController(resonance.ParamID));
+        viewMan.midiLearn().midiLearnStop();
 
         chooseIn(one, "MouseWheel is rastered");
         chooseIn(one, "MouseWheel is rastered");
@@ -111,12 +119,12 @@ TEST_F(ManagersPrompts, AChoiceGoesToTheModelTheSelectionOrTheOwner) {
         one.heard = two.heard = "";
         user.choose(entry);
         rig.run([&] {
-            viewMan.beginMenu(&one, {});
-            viewMan.addMenuItem(0, ControlCommand::own, "Own");
-            viewMan.addMenuItem(0, ControlCommand::own, "All", AM_Menu::Flag::allSelected);
+            viewMan.menus().beginMenu(&one, {});
+            viewMan.menus().addMenuItem(0, ControlCommand::own, "Own");
+            viewMan.menus().addMenuItem(0, ControlCommand::own, "All", AM_Menu::Flag::allSelected);
             AM_Menu::Menu model;
             model.addAction("Model", [&] { two.heard = "model"; });
-            EXPECT_TRUE(viewMan.showMenuModel(std::move(model)));
+            EXPECT_TRUE(viewMan.menus().showMenuModel(std::move(model)));
         });
         return one.heard + "|" + two.heard;
     };
@@ -125,26 +133,27 @@ TEST_F(ManagersPrompts, AChoiceGoesToTheModelTheSelectionOrTheOwner) {
 
     for (Asker* control : {&one, &two})
         control->setStateBits(ControlState::editMode | ControlState::selected, true);
-    viewMan.setFocusedControl(viewMan.getRootControl()->updateSelection(nullptr, false));
+    viewMan.editing().setFocusedControl(
+        viewMan.tree().getRootControl()->updateSelection(nullptr, false));
     EXPECT_EQ(choose("All"), "All;|All;");
     EXPECT_EQ(choose("Own"), "Own;|");
-    EXPECT_FALSE(viewMan.isMenuOpen());
+    EXPECT_FALSE(viewMan.menus().isMenuOpen());
 }
 
 TEST_F(ManagersPrompts, SubMenusOfferPanesConvertersAndGraphics) {
     rig.addToSkin(Skin::property("Page", "layer", "Second", 1));
     for (const std::string name : {"Gamma", "beta"})
-        viewMan.injectText("GRAPHIC name='" + name + "' path='5' type='circ'\n", true);
+        viewMan.skins().injectText("GRAPHIC name='" + name + "' path='5' type='circ'\n", true);
     AM_ControlRef<AM_View_Pane> attached;
     for (const char* entry : {"Attach Pane/Page", "Value To String/hertz", "Icons/beta"}) {
         user.choose(entry);
         rig.run([&] {
-            viewMan.beginMenu(&one, {});
-            viewMan.addGraphicsMenu(0, ControlCommand::own);
+            viewMan.menus().beginMenu(&one, {});
+            viewMan.menus().addGraphicsMenu(0, ControlCommand::own);
             AM_Menu::Menu menu;
             one.addAttachPaneMenu(menu, attached);
             one.addValueToStringMenu(menu);
-            viewMan.showMenuModel(std::move(menu));
+            viewMan.menus().showMenuModel(std::move(menu));
         });
     }
     const std::vector<std::string>& lines = user.menuLines();
@@ -155,8 +164,9 @@ TEST_F(ManagersPrompts, SubMenusOfferPanesConvertersAndGraphics) {
 
 TEST_F(ManagersPrompts, ADialogOfTheLocaleReturnsItsValues) {
     const auto rename = [&](const std::string& dialog) {
-        viewMan.showDialog(dialog, {AM_Dialog::makeSizeProperty("Name", 4)},
-                           [&](const auto& result) { text = result.action + result.text("Name"); });
+        viewMan.prompts().showDialog(
+            dialog, {AM_Dialog::makeSizeProperty("Name", 4)},
+            [&](const auto& result) { text = result.action + result.text("Name"); });
     };
     TraceText trace;
     rename("Nothing");
@@ -173,24 +183,25 @@ TEST_F(ManagersPrompts, ADialogOfTheLocaleReturnsItsValues) {
 
 TEST_F(ManagersPrompts, TypedTextReachesItsControlUnlessCancelled) {
     rig.useRealPrompts();
-    for (const auto ask : {&AM_ViewMan::startTextInput, &AM_ViewMan::requestTextInput}) {
+    for (const auto ask :
+         {&AM_ViewTextInput::startTextInput, &AM_ViewTextInput::requestTextInput}) {
         text = "old";
         one.heard = "";
-        std::invoke(ask, viewMan, one, request());
-        std::invoke(ask, viewMan, two, request());
+        std::invoke(ask, viewMan.textInput(), one, request());
+        std::invoke(ask, viewMan.textInput(), two, request());
         type("lost\x1B");
-        std::invoke(ask, viewMan, one, request());
-        viewMan.cancelTextInput();
+        std::invoke(ask, viewMan.textInput(), one, request());
+        viewMan.textInput().cancelTextInput();
         EXPECT_EQ(rig.display().windows.size(), 1u);
         EXPECT_EQ(text, "old");
 
-        std::invoke(ask, viewMan, one, request(4));
+        std::invoke(ask, viewMan.textInput(), one, request(4));
         type("newer\r");
         EXPECT_EQ(text, "new");
         EXPECT_EQ(one.heard + two.heard, "cancelled 7;cancelled 7;accepted 7;");
-        EXPECT_FALSE(viewMan.isModalWindowActive());
+        EXPECT_FALSE(viewMan.prompts().isModalWindowActive());
     }
-    viewMan.startTextInput(one, request());
+    viewMan.textInput().startTextInput(one, request());
     type("left");
     rig.click({400, 400});
     EXPECT_EQ(text, "left");
@@ -198,30 +209,30 @@ TEST_F(ManagersPrompts, TypedTextReachesItsControlUnlessCancelled) {
 
 TEST_F(ManagersPrompts, AnswersForAControlThatIsGoneAreDropped) {
     rig.useRealPrompts();
-    viewMan.startTextInput(one, request());
+    viewMan.textInput().startTextInput(one, request());
     one.detach().reset();
     type("new\r");
     EXPECT_EQ(text, "old");
 
-    viewMan.beginMenu(&two, {});
+    viewMan.menus().beginMenu(&two, {});
     two.buildMidiLearnMenu();
-    viewMan.popupMenu();
+    viewMan.menus().popupMenu();
     two.detach().reset();
     type("l\r");
-    EXPECT_FALSE(viewMan.isModalWindowActive());
+    EXPECT_FALSE(viewMan.prompts().isModalWindowActive());
     EXPECT_FALSE(rig.parameter("Filter:Cutoff").hasFlag(ParamFlag::locked));
 }
 
 TEST_F(ManagersPrompts, ClosingTheEditorCancelsWhatStandsOpen) {
     rig.useRealPrompts();
     rig.press(one, AM_Modifier::secondary);
-    viewMan.requestTextInput(two, request());
+    viewMan.textInput().requestTextInput(two, request());
     std::optional<AM_Dialog::Result> result;
-    viewMan.showDialog("AM_View_Groups.rename", {}, [&](const auto& answer) {
+    viewMan.prompts().showDialog("AM_View_Groups.rename", {}, [&](const auto& answer) {
         result = answer;
         EXPECT_FALSE(AM_Dialog::messageBox(nullptr, "Too late", ""));
     });
-    EXPECT_EQ(viewMan.getModal().getNumWaiting(), 3);
+    EXPECT_EQ(viewMan.prompts().getModal().getNumWaiting(), 3);
     rig.close();
     ASSERT_TRUE(result);
     EXPECT_EQ(result->action, "Cancel");

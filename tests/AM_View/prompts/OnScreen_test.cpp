@@ -1,4 +1,9 @@
 // Menus and dialogs on a real X server, under a real pointer and keyboard.
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewTextInput.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/editor/AM_Base_View_Interface.h"
 #include "AM_View/editor/AM_Editor.h"
@@ -17,7 +22,7 @@ namespace OnScreen_test {
 class PromptsOnScreen : public testing::Test {
 protected:
     PromptsOnScreen() {
-        AM_ViewMan::registerControlType(Probe::type, AM_ControlCategory::other);
+        AM_ViewRegistry::registerControlType(Probe::type, AM_ControlCategory::other);
         editor = std::make_unique<AM_Editor>(interface, loop);
         editor->attach(host.id());
         host.takeFocus();
@@ -25,7 +30,7 @@ protected:
     }
 
     AM_ViewMan& viewMan() { return editor->getViewMan(); }
-    Probe& probe() { return *viewMan().findControl<Probe>("Probe"); }
+    Probe& probe() { return *viewMan().tree().findControl<Probe>("Probe"); }
     bool until(const std::function<bool()>& condition) { return runLoopUntil(loop, condition); }
     void letHostRun() {
         const int start = hostTicks;
@@ -37,11 +42,11 @@ protected:
         pressX_ += 5;  // no double click
         screen.user("mousemove " + std::to_string(pressX_) + " 150 click " +
                     std::to_string(button));
-        ASSERT_TRUE(until([&] { return viewMan().isModalWindowActive(); }));
+        ASSERT_TRUE(until([&] { return viewMan().prompts().isModalWindowActive(); }));
         letHostRun();
     }
     bool answered() {
-        return until([&] { return !viewMan().isModalWindowActive(); });
+        return until([&] { return !viewMan().prompts().isModalWindowActive(); });
     }
     void photograph(const std::string& name) {
         if (const char* folder = std::getenv("VANTOR_PICTURES")) {
@@ -54,7 +59,7 @@ protected:
         probe().buildMidiLearnActions(menu);
         for (AM_Menu::Menu& shapes = menu.addSubMenu("Shape"); const char* name : {"Saw", "Pulse"})
             shapes.addAction(name, [this, name] { answer = name; });
-        viewMan().showMenuAt({}, 0, std::move(menu));
+        viewMan().menus().showMenuAt({}, 0, std::move(menu));
     }
 
     VirtualScreen screen;
@@ -116,15 +121,17 @@ TEST_F(PromptsOnScreen, BoxPickerDialogAndFieldTakeTheKeyboard) {
     EXPECT_EQ(answer, rig.dataFolder());
 
     ask([this] {
-        viewMan().showDialog("AM_View_PresetSaver.saveQPFPatch", {}, [this](const Result& result) {
-            answer = result.text("Name") + "|" + result.text("Author");
-        });
+        viewMan().prompts().showDialog(
+            "AM_View_PresetSaver.saveQPFPatch", {}, [this](const Result& result) {
+                answer = result.text("Name") + "|" + result.text("Author");
+            });
     });
-    const int numWaiting = viewMan().getModal().getNumWaiting();
+    const int numWaiting = viewMan().prompts().getModal().getNumWaiting();
     screen.user("key B a s s Home shift+Right ctrl+c Tab ctrl+v");
     letHostRun();
     // A paste waits on its own for a slow owner of the clipboard.
-    ASSERT_TRUE(until([&] { return viewMan().getModal().getNumWaiting() == numWaiting; }));
+    ASSERT_TRUE(
+        until([&] { return viewMan().prompts().getModal().getNumWaiting() == numWaiting; }));
     screen.user("key period");
     photograph("dialog");
     screen.user("key Return");
@@ -132,7 +139,8 @@ TEST_F(PromptsOnScreen, BoxPickerDialogAndFieldTakeTheKeyboard) {
     EXPECT_EQ(answer, "Bass|B.");
 
     ask([this] {
-        viewMan().startTextInput(probe(), {"58.0", 32, [this](auto& typed) { answer = typed; }});
+        viewMan().textInput().startTextInput(probe(),
+                                             {"58.0", 32, [this](auto& typed) { answer = typed; }});
     });
     screen.user("key 6 4 space H z");
     photograph("field");

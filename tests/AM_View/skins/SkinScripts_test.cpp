@@ -1,5 +1,12 @@
 // Skins as text: read into a tree, written back, and survived when they are hostile.
 #include "AM_Files/AM_FileView.h"
+#include "AM_View/core/AM_ViewCursors.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewThemes.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Font.h"
@@ -49,7 +56,7 @@ std::string readScript(EditorRig& rig, const std::string& name) {
 }
 
 std::string save(EditorRig& rig) {
-    rig.viewMan().saveSetup();
+    rig.viewMan().skins().saveSetup();
     return readScript(rig, "Vantor-1.txt");
 }
 
@@ -69,15 +76,15 @@ void expectEveryRecord(GaugeRig& rig) {
     EXPECT_STREQ(left.getFont()->getName(), "Vera");
     EXPECT_EQ(left.gain, 0.125f);
     EXPECT_EQ(left.getParamInfo(), &rig.parameter("Filter:Cutoff"));
-    EXPECT_EQ(left.getPort(0)->converter, rig.viewMan().findValueToString("hertz"));
+    EXPECT_EQ(left.getPort(0)->converter, rig.viewMan().registry().findValueToString("hertz"));
     EXPECT_EQ(right.getFontSize(), 12);
     EXPECT_EQ(right.getPrototype(), &left);
     EXPECT_EQ(right.getListenedPort(0), left.getPort(0));
     EXPECT_FALSE(right.isVisible());
 
-    EXPECT_EQ(rig.viewMan().findControl("Commented"), nullptr);
-    EXPECT_EQ(rig.viewMan().findColour("black")->getRGBA().toPacked(), 0x101010FFu);
-    EXPECT_EQ(rig.viewMan().getCursor("Grab")->getHotspot(), (vec2{3, 4}));
+    EXPECT_EQ(rig.viewMan().tree().findControl("Commented"), nullptr);
+    EXPECT_EQ(rig.viewMan().resources().findColour("black")->getRGBA().toPacked(), 0x101010FFu);
+    EXPECT_EQ(rig.viewMan().cursors().getCursor("Grab")->getHotspot(), (vec2{3, 4}));
     EXPECT_NE(rig.control("Round").getGraphic(0), nullptr);
 }
 
@@ -116,7 +123,7 @@ TEST(SkinScripts, ASkinOfSeveralFilesIsKnownByAndSavedToTheOneThatHoldsThemAll) 
                          {"Data/Scripts/Part.txt", part},
                          {"Data/Scripts/Colours.txt", Skin::colour("Sky", 0x4080FFFF)}},
                .guiEditor = true});
-    EXPECT_EQ(rig.viewMan().findThemeByPath(), rig.viewMan().getTheme(0));
+    EXPECT_EQ(rig.viewMan().themes().findThemeByPath(), rig.viewMan().themes().getTheme(0));
     EXPECT_EQ(save(rig), main);
     EXPECT_EQ(readScript(rig, "Part.txt"), part);
     rig.open();
@@ -151,10 +158,10 @@ TEST(SkinScripts, ATemplateStaysBesideItsSkinAndFitsAnyParent) {
     GaugeRig rig(everyRecord, {.guiEditor = true});
     AM_ViewControl& book = rig.control("Book");
     book.setName("../Book");
-    rig.viewMan().saveControlAsTemplate(book);
+    rig.viewMan().skins().saveControlAsTemplate(book);
     EXPECT_STREQ(book.getName(), "../Book");
 
-    rig.viewMan().injectText(readScript(rig, "Vantor-1.. Book.txt"), true, "Round");
+    rig.viewMan().skins().injectText(readScript(rig, "Vantor-1.. Book.txt"), true, "Round");
     auto* copy = static_cast<Gauge*>(rig.control("Round").findByName("Left"));
     ASSERT_NE(copy, nullptr);
     EXPECT_EQ(copy->getBounds().position(), (vec2{245, 36}));
@@ -168,8 +175,8 @@ TEST(SkinScripts, TheDefaultFileNamesAThemeOrAnAlternativeButNeverItsIncluder) {
                              {"Data/Scripts/Wide.txt", Skin::page(500, 100)},
                              {"Support/Themes/Night/Scripts/Vantor-1.txt", Skin::page(200, 100)}}});
     const auto widthAfterMakingDefault = [&](int position) {
-        rig.viewMan().loadTheme(position);
-        rig.viewMan().makeDefault();
+        rig.viewMan().themes().loadTheme(position);
+        rig.viewMan().skins().makeDefault();
         rig.open();
         return rig.control("Page").getBounds().width;
     };
@@ -184,7 +191,7 @@ TEST(SkinScripts, DefaultControlsFlowInRowsAndAreBoundToTheModule) {
     static const AM_ControlType knob{"Knob", {48, 48}, Gauge::type.create};
     GaugeRig rig(Skin::control("Pane", "Rack", {100, 0, 140, 300}), {.types = {&knob}});
     const int module = rig.parameter("Filter:Cutoff").moduleID;
-    rig.viewMan().createDefaultControls(rig.control("Rack"), module);
+    rig.viewMan().registry().createDefaultControls(rig.control("Rack"), module);
 
     std::vector<vec2> places;
     std::set<const ParamInfo*> parameters;
@@ -248,9 +255,9 @@ TEST(SkinScripts, DamagedSkinsAreLoadedPaintedAndSaved) {
     GaugeRig rig({}, {.guiEditor = true});
     std::minstd_rand random(14);
     for (int i = 0; i < countDamagedTexts(); ++i) {
-        rig.viewMan().resetViewTree();
-        rig.viewMan().runScript(Skin::page() + damage(everyRecord, random), true);
-        rig.viewMan().draw({20, 30, 60, 60});
+        rig.viewMan().tree().resetViewTree();
+        rig.viewMan().skins().runScript(Skin::page() + damage(everyRecord, random), true);
+        rig.viewMan().painter().draw({20, 30, 60, 60});
         std::ostringstream script;
         rig.control("Page").outputControlTree(script);
         rig.control("Page").outputPropertiesTree(script);

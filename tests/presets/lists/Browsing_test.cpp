@@ -1,4 +1,7 @@
 // The tree, its counts, searches, and what several editors see of each other.
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "ListTest.h"
 #include "presets/folders/PresetSearchFolders.h"
@@ -162,9 +165,9 @@ TEST_F(Browsing, SearchesAreShownSavedRenamedAndDeleted) {
         *list().tree().findSearchFolder(*database().searchHistory().addItem("bo", {}, {})));
     rig.user().choose("Clear");
     rig.run([&] {
-        AM_Menu::Menu menu(&rig.viewMan().getLocale());
+        AM_Menu::Menu menu(&rig.viewMan().prompts().getLocale());
         folder("Search History").addFolderMenuItems(&menu);
-        rig.viewMan().showMenuAt({}, 0, std::move(menu));
+        rig.viewMan().menus().showMenuAt({}, 0, std::move(menu));
     });
     rig.tick();
     EXPECT_EQ(shown(), "/Local");
@@ -201,8 +204,8 @@ TEST_F(Browsing, ExpansionLevelAndModuleFoldersAreReadFromTheirNames) {
     open();
     for (const auto& [text, level] :
          {std::pair{"two down", 3}, {"all levels", 999}, {"4", 4}, {"7", 999}, {"x", -1}}) {
-        rig.viewMan().setPreference("PresetManager", "Folder Expansion Level", text, 0,
-                                    AM_PreferenceType::view);
+        rig.viewMan().preferences().setPreference("PresetManager", "Folder Expansion Level", text,
+                                                  0, AM_PreferenceType::view);
         EXPECT_EQ(list().tree().getFolderExpansionLevel(), level) << text;
     }
     for (const auto& [module, name] :

@@ -1,5 +1,6 @@
 // Presets and folders dropped on every kind of folder, and folders dragged out.
 #include "AM_Files/AM_FileArchive.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "ListTest.h"
 #include "presets/lists/CurrentPreset.h"
@@ -215,7 +216,7 @@ TEST_F(Dropping, HostileRescanUnderAnOpenQuestionDoesNoHarm) {
         ann.rename("Bo");
         hasEnded = ann.getNameRef() == "Ann";
     });
-    ASSERT_TRUE(rig.viewMan().getModal().isWaiting());
+    ASSERT_TRUE(rig.viewMan().prompts().getModal().isWaiting());
     remove(path("User/Mine.qpf"));
     remove(path("Local/Bass/Deep.qpf"));
     rescan();

@@ -1,6 +1,7 @@
 // What the lists' tests share: an editor over a small library, whose sounds differ in one value.
 #pragma once
 
+#include "AM_View/core/AM_ViewTransfers.h"
 #include "presets/folders/PresetFolderWithCountInName.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
@@ -123,7 +124,7 @@ protected:
         std::vector<Path> paths;
         for (const std::string& file : files)
             paths.push_back(file.starts_with('/') ? Path(file) : path(file));
-        rig.viewMan().makeClipboardItems(paths, drag->core.content);
+        rig.viewMan().transfers().makeClipboardItems(paths, drag->core.content);
         drag->core.content.setAllowedOperations(~0u);
         return drag;
     }

@@ -1,6 +1,8 @@
 // Soundsets dropped on a real editor, which may close at any moment.
 #include "soundsets/archives/AM_ArchiveReceiver.h"
 
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTransfers.h"
 #include "Platform/AM_Input.h"
 #include "SoundsetTest.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -21,7 +23,8 @@ protected:
     ModulePresetList& list() { return *ModulePresetList::find(rig.viewMan()); }
     void waitUntilIdle() {
         ASSERT_TRUE(rig.waitUntil([&] {
-            return !rig.viewMan().isArchiveInstallRunning() && list().library().isDatabaseReady();
+            return !rig.viewMan().transfers().isArchiveInstallRunning() &&
+                   list().library().isDatabaseReady();
         }));
         rig.tick(2);
     }
@@ -33,13 +36,13 @@ protected:
     std::string hover(const Path& file, unsigned keys = 0) {
         std::string text;
         rig.run([&] {
-            AM_DragDrop::SessionCore& core = rig.viewMan().getDragCore();
-            rig.viewMan().makeClipboardItems({&file, 1}, core.content);
+            AM_DragDrop::SessionCore& core = rig.viewMan().transfers().getDragCore();
+            rig.viewMan().transfers().makeClipboardItems({&file, 1}, core.content);
             core.keys = keys;
-            rig.viewMan().dragEntered();
-            rig.viewMan().dragOver();
+            rig.viewMan().transfers().dragEntered();
+            rig.viewMan().transfers().dragOver();
             text = core.description().text();
-            rig.viewMan().dragExited();
+            rig.viewMan().transfers().dragExited();
             core.reset();
         });
         return text;
@@ -127,9 +130,9 @@ TEST_F(ArchiveReceiver, AQuestionOutlastsOtherDragsAndIsSkippedWhenTheEditorClos
     rig.useRealPrompts();
     TraceText trace;
     drop({zipOf({{"a", "a"}})}, AM_Modifier::shift);
-    ASSERT_TRUE(rig.waitUntil([&] { return rig.viewMan().getModal().isWaiting(); }));
+    ASSERT_TRUE(rig.waitUntil([&] { return rig.viewMan().prompts().getModal().isWaiting(); }));
     EXPECT_EQ(hover(archive), "Not Allowed");
-    EXPECT_TRUE(rig.viewMan().isArchiveInstallRunning());
+    EXPECT_TRUE(rig.viewMan().transfers().isArchiveInstallRunning());
     rig.close();
     EXPECT_TRUE(waitFor([&] { return trace.take().find("already exists") != std::string::npos; }));
     EXPECT_EQ(filesBelow(source), before);

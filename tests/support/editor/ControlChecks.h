@@ -1,6 +1,7 @@
 // What the tests of all controls do alike: saving a skin, and maltreating a control.
 #pragma once
 
+#include "AM_View/core/AM_ViewResources.h"
 #include "Platform/AM_Input.h"
 #include "support/editor/EditorRig.h"
 
@@ -37,7 +38,7 @@ inline void maltreat(const std::string& type, const std::string& further = {}) {
         EditorRig rig(Skin::page() + Skin::control(type, "It", bounds) + further);
         AM_ViewControl& control = rig.control("It");
         for (int slot = 0; slot < control.getNumColours(); ++slot)
-            control.setColour(rig.viewMan().findColour("white"), slot);
+            control.setColour(rig.viewMan().resources().findColour("white"), slot);
         for (const char* value : {"1", "0", "-1000000000", "1000000000"}) {
             for (const AM_View_Property& row : control.getPropertyDescriptions())
                 control.setProperty(row.name, 0, value);

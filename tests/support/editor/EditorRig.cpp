@@ -2,6 +2,12 @@
 #include "support/editor/EditorRig.h"
 
 #include "AM_Files/AM_DataFolder_Search.h"
+#include "AM_View/core/AM_ViewClock.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/editor/AM_Hosted_View_Interface.h"
 #include "Platform/AM_Platform.h"
@@ -100,8 +106,8 @@ EditorRig::EditorRig(const std::optional<std::string>& skin, RigOptions options)
         return;
     open();
     // The end of the scan refreshes every control; it shall not fall into the middle of a test.
-    if (viewMan().isPresetScanRunning()) {
-        waitUntil([this] { return !viewMan().isPresetScanRunning(); });
+    if (viewMan().getViewInterface().isPresetScanRunning()) {
+        waitUntil([this] { return !viewMan().getViewInterface().isPresetScanRunning(); });
         tick(ticksToSettle);
     }
 }
@@ -113,13 +119,13 @@ EditorRig::~EditorRig() {
 void EditorRig::open() {
     close();
     for (const AM_ControlType* type : options_.types)
-        AM_ViewMan::registerControlType(*type, AM_ControlCategory::other);
+        AM_ViewRegistry::registerControlType(*type, AM_ControlCategory::other);
     host_->open();
     time_ = AM_Platform::nowNanoseconds();
-    viewMan().setClock([this] { return time_; });
+    viewMan().clock().setClock([this] { return time_; });
     host_->editor().attach(display_, hostWindow);
-    realPrompter_ = viewMan().getModal().getPrompter();
-    viewMan().getModal().setPrompter(&user_);
+    realPrompter_ = viewMan().prompts().getModal().getPrompter();
+    viewMan().prompts().getModal().setPrompter(&user_);
     tick(ticksToSettle);
     hostCalls_.clear();
 }
@@ -147,19 +153,19 @@ const fs::path& EditorRig::dataFolder() const {
 }
 
 void EditorRig::addToSkin(std::string_view text) {
-    run([this, script = std::string(text)] { viewMan().injectText(script); });
+    run([this, script = std::string(text)] { viewMan().skins().injectText(script); });
 }
 
 void EditorRig::run(std::function<void()> handler) {
     {
         const AM_EditorScope scope(&player_->engine);
-        viewMan().getModal().run(std::move(handler));
+        viewMan().prompts().getModal().run(std::move(handler));
     }
     tick();
 }
 
 void EditorRig::useRealPrompts() {
-    viewMan().getModal().setPrompter(realPrompter_);
+    viewMan().prompts().getModal().setPrompter(realPrompter_);
 }
 
 const ParamInfo& EditorRig::parameter(std::string_view name) {
@@ -252,7 +258,7 @@ std::vector<AM_Pixel> EditorRig::snapshot(std::optional<AM_Rect> area) {
 
 bool EditorRig::isPictureCurrent() {
     const std::vector<AM_Pixel> shown = snapshot();
-    viewMan().redrawAll();
+    viewMan().painter().redrawAll();
     return std::equal(shown.begin(), shown.end(), window().pixels().pixels);
 }
 

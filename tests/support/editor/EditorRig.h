@@ -13,6 +13,7 @@
 
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "Projects/Vantor/common/ProductRecords.h"
 #include "support/ProductExtension.h"
@@ -80,7 +81,7 @@ public:
 
     template <typename Control = AM_ViewControl>
     Control& control(std::string_view name) {
-        if (Control* found = viewMan().findControl<Control>(name))
+        if (Control* found = viewMan().tree().findControl<Control>(name))
             return *found;
         throw std::runtime_error("no control of that class is called " + std::string(name));
     }

@@ -1,4 +1,5 @@
 // The rig's user: mouse, keys, clipboard and drops.
+#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/editor/AM_AGG_ViewMan.h"
 #include "AM_View/interface/AM_EditorScope.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
@@ -22,7 +23,7 @@ void act(EditorRig& rig, Action action) {
 }  // namespace
 
 bool EditorRig::press(const RigSpot& spot, unsigned modifiers) {
-    time_ += AM_AGG_ViewMan::doubleClickTime + 1;
+    time_ += AM_ViewPointer::doubleClickTime + 1;
     pointer_ = toWindow(spot);
     bool isTracked = false;
     act(*this, [&](FakeWindow& window) { isTracked = window.press(pointer_, modifiers); });

@@ -3,6 +3,7 @@
 
 #include "AM_View/core/AM_CursorProtocol.h"
 #include "AM_View/core/AM_FontControl.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "support/editor/EditorRig.h"
 #include "support/editor/Probe.h"
 
@@ -89,5 +90,5 @@ struct GaugeRig : EditorRig {
     }
 
     Gauge& gauge(std::string_view name) { return control<Gauge>(name); }
-    const AM_ViewInfoLine& infoLine() { return viewMan().getInfoLine(0); }
+    const AM_ViewInfoLine& infoLine() { return viewMan().infoLines().getInfoLine(0); }
 };

@@ -1,6 +1,8 @@
 // The random user's actions and answers.
 #include "support/editor/RandomUser.h"
 
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "Platform/AM_Input.h"
 
 namespace {
@@ -26,7 +28,7 @@ int RandomUser::getNumSteps(int usually) {
 // Within a control rather than anywhere, so that the small ones get their share.
 vec2 RandomUser::pickPoint() {
     std::vector<AM_Rect> places;
-    forEachViewControl(rig_.viewMan().getRootControl(), [&](AM_ViewControl& control) {
+    forEachViewControl(rig_.viewMan().tree().getRootControl(), [&](AM_ViewControl& control) {
         if (control.isVisible())
             places.push_back(control.getBounds());
     });
@@ -47,7 +49,7 @@ void RandomUser::act() {
     constexpr char32_t keys[] = {backspace, tab,  enter,         escape, left, right,
                                  up,        down, forwardDelete, 'a',    'c',  'v',
                                  'z',       'y',  '5',           '+',    '-'};
-    rig_.viewMan().getModal().setPrompter(this);
+    rig_.viewMan().prompts().getModal().setPrompter(this);
     const unsigned modifiers = dice_.pick(modifierSets);
     const vec2 point = pickPoint();
     // clang-format off
@@ -62,7 +64,7 @@ void RandomUser::act() {
         default: rig_.click(point, modifiers);
     }
     // clang-format on
-    rig_.viewMan().getModal().setPrompter(&rig_.user());
+    rig_.viewMan().prompts().getModal().setPrompter(&rig_.user());
 }
 
 int RandomUser::chooseFromMenu(const AM_Menu::Table& table, vec2, bool alternateMenu) {

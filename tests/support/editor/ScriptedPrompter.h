@@ -8,7 +8,7 @@
 
 #include <deque>
 
-//     ScriptedPrompter user(viewMan.getModal());
+//     ScriptedPrompter user(viewMan.prompts().getModal());
 //     user.choose("Shape/Saw");   // before the click that opens the menu
 //     rightClick(control);
 //     EXPECT_THAT(user.menuLines(), Contains("Shape/Square"));

@@ -1,5 +1,6 @@
 #include "support/gallery/GalleryRig.h"
 
+#include "AM_View/core/AM_ViewUndo.h"
 #include "support/EditionPlayer.h"
 
 namespace {
@@ -44,9 +45,9 @@ void GalleryRig::setState(const std::string& state) {
 }
 
 void GalleryRig::undo() {
-    run([this] { viewMan().undo(); });
+    run([this] { viewMan().history().undo(); });
 }
 
 void GalleryRig::redo() {
-    run([this] { viewMan().redo(); });
+    run([this] { viewMan().history().redo(); });
 }

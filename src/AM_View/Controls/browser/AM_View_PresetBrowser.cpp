@@ -9,7 +9,10 @@
 #include "AM_View/Controls/captions/AM_View_TextInput.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/containers/AM_Layout_Stack.h"
+#include "AM_View/core/AM_ViewCommands.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
 #include "presets/folders/PresetSearchFolders.h"
@@ -361,7 +364,7 @@ std::optional<bool> AM_View_PresetBrowser::contextMenu(AM_ViewControl&, vec2 poi
     if (!list)
         return std::nullopt;
     const bool hasInspector = showsInspector();
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     const auto toggleInspector = [this, list, hasInspector] {
         list->preferences().set(AM_Presets::Preferences::showPresetInspector, !hasInspector);
         updatePanes();
@@ -372,7 +375,7 @@ std::optional<bool> AM_View_PresetBrowser::contextMenu(AM_ViewControl&, vec2 poi
         menu.addAction("Show Tags In Preset Info", [list] { list->toggleTagInspector(); })
             .setChecked(list->isTagInspectorShown())
             .setEnabled(hasInspector);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
     return false;
 }
 
@@ -397,5 +400,5 @@ void AM_View_PresetBrowser::showPathMenu(ModulePresetList& list, vec2 point, uns
             if (PresetFolder* folder = list.tree().findFolder(place))
                 list.tree().setDisplayRootFolder(*folder);
         });
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }

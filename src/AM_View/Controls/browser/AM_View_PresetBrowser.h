@@ -2,6 +2,7 @@
 #pragma once
 
 #include "AM_View/Controls/browser/AM_View_TagFilter.h"
+#include "AM_View/core/AM_ViewCommands.h"
 
 class AM_View_Button;
 class AM_View_Label;

@@ -5,6 +5,7 @@
 #include "AM_View/Controls/captions/AM_View_Header.h"
 #include "AM_View/Controls/captions/AM_View_Label.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "Platform/AM_Input.h"
 #include "presets/lists/CurrentPreset.h"
@@ -77,7 +78,8 @@ void AM_View_PresetInspector::buildContent(AM_Layout::Stack& column,
         if (!tags.findGroupByName(section.group))
             continue;
         addSeparator(column);
-        AM_View_Header& header = addSection(column, viewMan().getLocale().getString(section.group));
+        AM_View_Header& header =
+            addSection(column, viewMan().prompts().getLocale().getString(section.group));
         header.menuDelegate = this;
         section.header = &header;
         section.flow = &addFlow(header, section.group);
@@ -101,8 +103,9 @@ AM_View_Label& AM_View_PresetInspector::addLabel(AM_ViewControl& parent, std::st
 AM_View_Label& AM_View_PresetInspector::addTextSection(AM_Layout::Stack& column,
                                                        std::string_view name) {
     addSeparator(column);
-    AM_View_Label& text = addLabel(addSection(column, viewMan().getLocale().getString(name)), name,
-                                   authorBackgroundColour);
+    AM_View_Label& text =
+        addLabel(addSection(column, viewMan().prompts().getLocale().getString(name)), name,
+                 authorBackgroundColour);
     text.setLabelText("");  // stands in for a long text that is empty
     text.setMultiLine(getLineHeight());
     return text;

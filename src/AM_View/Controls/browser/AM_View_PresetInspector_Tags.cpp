@@ -1,6 +1,9 @@
 // The inspector's menu, which sets and removes the current preset's tags or makes a search of them.
 #include "AM_View/Controls/browser/AM_View_PresetInspector.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"
@@ -53,7 +56,7 @@ void AM_View_PresetInspector::showTagMenu(std::string_view groupName, const TagC
     if (!group)
         return;
     const ModulePresetList& list = *getList();
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     if (chip)
         menu.addAction(list.prompts().text("Remove Tag '{tagName}'", {{"tagName", chip->label}}),
                        AM_Menu::verbatim, [this, tag = chip->id] { setTag(tag, false); })
@@ -74,7 +77,7 @@ void AM_View_PresetInspector::showTagMenu(std::string_view groupName, const TagC
         else
             addTagItems(menu, *category, alternative, presetTags);
     }
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_PresetInspector::addTagItems(AM_Menu::Menu& menu, const AM_Tags::TagGroup& group,
@@ -117,7 +120,7 @@ void AM_View_PresetInspector::createSearchFromTags() {
     if (list.tree().findFileFolder(list.shown().getDisplayedFolderPath()))
         search->searchPath = list.shown().getDisplayedFolderPath().text() + '*';
 
-    viewMan().setActiveControl(nullptr);
+    viewMan().pointer().setActiveControl(nullptr);
     if (!database->savedSearches().insertItem(search))
         return;
     if (PresetSearchItemFolder* folder = list.tree().findSearchFolder(*search))

@@ -4,6 +4,7 @@
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "Platform/AM_Input.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -289,7 +290,7 @@ bool AM_View_PresetManager::pressName(PresetFolder& folder, unsigned modifiers) 
         !folder.isDraggable(dragMode_))
         return false;
     pressedFolder_ = folder.getDBPath();
-    viewMan().offerDragItems(*this);
+    viewMan().transfers().offerDragItems(*this);
     return true;
 }
 

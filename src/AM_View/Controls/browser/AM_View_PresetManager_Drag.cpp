@@ -1,5 +1,6 @@
 // The folder tree as the source of dragged folders, and as the target of drops.
 #include "AM_View/Controls/browser/AM_View_PresetManager.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "presets/lists/ModulePresetList.h"
 
@@ -54,7 +55,7 @@ AM_DragDrop::DropDescription AM_View_PresetManager::getDropDescription(
 }
 
 void AM_View_PresetManager::scrollDuringDrag() {
-    const int64_t now = viewMan().getTime();
+    const int64_t now = viewMan().clock().getTime();
     if (autoScroll_ == 0 || now - lastScrollStep_ <= autoScrollInterval)
         return;
     lastScrollStep_ = now;

@@ -5,6 +5,9 @@
 #include "AM_View/Controls/browser/AM_View_PresetManager.h"
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Platform.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -39,7 +42,7 @@ void AM_View_PresetManager::showFolderMenu(PresetFolder* folder, vec2 point, uns
     menuFolder_ = folder ? folder->getDBPath() : DbPath();
     invalidate();
 
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     menu.setCallback([self = AM_ControlRef(this)](bool) {
         if (self) {
             self->menuFolder_ = {};
@@ -57,7 +60,7 @@ void AM_View_PresetManager::showFolderMenu(PresetFolder* folder, vec2 point, uns
         menu.addSeparator();
         folder->addFolderMenuItems(&menu);
     }
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_PresetManager::addFolderActions(AM_Menu::Menu& menu, ModulePresetList& list,
@@ -97,8 +100,8 @@ void AM_View_PresetManager::addExpansionMenu(AM_Menu::Menu& menu, const ModulePr
     for (const ValueName& choice : preference.choices) {
         const std::string_view name = choice.text;
         const auto store = [this, &preference, name] {
-            viewMan().setPreference(preference.section, preference.key, name, preference.id,
-                                    preference.type);
+            viewMan().preferences().setPreference(preference.section, preference.key, name,
+                                                  preference.id, preference.type);
         };
         levels.addAction(name, store).setChecked(level++ == current);
     }
@@ -132,8 +135,8 @@ void AM_View_PresetManager::openNewFolderDialog(const PresetFolder& parent) {
             AM_STD::traceFormat("ERROR: Could not find folder '{}' for create folder.",
                                 place.text());
     };
-    viewMan().showDialog("AM_View_PresetManager.newFolder",
-                         {AM_Dialog::makeSizeProperty("Name", folderNameSize)}, create);
+    viewMan().prompts().showDialog("AM_View_PresetManager.newFolder",
+                                   {AM_Dialog::makeSizeProperty("Name", folderNameSize)}, create);
 }
 
 void AM_View_PresetManager::openRenameFolderDialog(const PresetFolder& folder) {
@@ -143,11 +146,11 @@ void AM_View_PresetManager::openRenameFolderDialog(const PresetFolder& folder) {
         if (PresetFolder* found = self && !name.empty() ? self->findFolder(place) : nullptr)
             found->rename(name);
     };
-    const std::string title = viewMan().getLocale().getString(
+    const std::string title = viewMan().prompts().getLocale().getString(
         "rename {folderType}", {{"folderType", folder.getTypeName()}});
-    viewMan().showDialog("AM_View_PresetManager.renameFolder",
-                         {AM_Dialog::makeTextProperty("Title", title),
-                          AM_Dialog::makeTextProperty("Name", folder.getFileName()),
-                          AM_Dialog::makeSizeProperty("Name", folderNameSize)},
-                         rename);
+    viewMan().prompts().showDialog("AM_View_PresetManager.renameFolder",
+                                   {AM_Dialog::makeTextProperty("Title", title),
+                                    AM_Dialog::makeTextProperty("Name", folder.getFileName()),
+                                    AM_Dialog::makeSizeProperty("Name", folderNameSize)},
+                                   rename);
 }

@@ -9,6 +9,8 @@
 #include "AM_View/Controls/common/AM_ControlRecords.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
@@ -85,7 +87,7 @@ void AM_View_PresetSaver::connectParameterPort(int port, const ParamInfo* parame
 }
 
 void AM_View_PresetSaver::showListType() {
-    if (AM_ViewControl* label = viewMan().findControl("_PresetType"))
+    if (AM_ViewControl* label = viewMan().tree().findControl("_PresetType"))
         label->setLabelText(listName_);
 }
 
@@ -117,7 +119,7 @@ void AM_View_PresetSaver::draw(AM_Context& context) {
 bool AM_View_PresetSaver::mouseDown(vec2 point, unsigned modifiers) {
     const bool asksForMenu = modifiers & AM_Modifier::secondary;
     if (getParamInfo(presetPort)) {
-        if (!asksForMenu && opensBrowser_ && viewMan().findControl(moduleFoldersName))
+        if (!asksForMenu && opensBrowser_ && viewMan().tree().findControl(moduleFoldersName))
             openBrowserPanes();
         else
             showModuleMenu(point, modifiers);
@@ -145,10 +147,10 @@ void AM_View_PresetSaver::quickSave(unsigned modifiers) {
 }
 
 void AM_View_PresetSaver::openBrowserPanes() {
-    if (auto* folders = viewMan().findControl<AM_View_PresetManager>(moduleFoldersName))
+    if (auto* folders = viewMan().tree().findControl<AM_View_PresetManager>(moduleFoldersName))
         folders->showList(listName_);
     bool wasOwner = false;
-    if (auto* presets = viewMan().findControl<AM_View_PresetSelector>("_ModulePresets")) {
+    if (auto* presets = viewMan().tree().findControl<AM_View_PresetSelector>("_ModulePresets")) {
         wasOwner = presets->getSaver() == this;
         presets->showList(listName_);
         presets->attachSaver(this);
@@ -213,8 +215,8 @@ void AM_View_PresetSaver::outputProperties(std::ostream& script) {
 
 void AM_View_PresetSaver::buildEditMenu() {
     AM_FontControl::buildEditMenu();
-    viewMan().addMenuSeparator();
-    const int panes = viewMan().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
+    viewMan().menus().addMenuSeparator();
+    const int panes = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
     sendMessage(AM_TYPE_ViewControl, AM_Message_CollectPanes, static_cast<uint32_t>(panes),
                 static_cast<AM_ViewControl*>(clientPane_.get()));
 }

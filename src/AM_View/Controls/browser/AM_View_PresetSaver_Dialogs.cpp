@@ -4,6 +4,8 @@
 #include "AM_View/Controls/browser/AM_View_PresetSaver.h"
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -37,7 +39,7 @@ void AM_View_PresetSaver::askAndSave(const std::string& dialog, AM_Dialog::Value
     const ModulePresetList& list = *getList();
     values.insert(AM_Dialog::makeTextProperty("Name", list.saving().proposeSaveName(name)));
     values.insert(AM_Dialog::makeSizeProperty("Name", list.getMaxNameLength()));
-    viewMan().showDialog(
+    viewMan().prompts().showDialog(
         dialog, values, [self = AM_ControlRef(this), save](const AM_Dialog::Result& result) {
             ModulePresetList* target = self && result.action == "Save" ? self->getList() : nullptr;
             if (const std::string entered = target ? sanitizeDialogText(result.text("Name")) : "";
@@ -82,7 +84,7 @@ void AM_View_PresetSaver::savePatch(ModulePresetList& list, const std::string& n
         for (const auto& [parameter, text] : textsBefore)
             engine.setStringParameter(*parameter, text);
     } else if (result.values.contains("AuthorText")) {
-        viewMan().setAuthor(sanitizeDialogText(result.text("Author")));
+        viewMan().preferences().setAuthor(sanitizeDialogText(result.text("Author")));
     }
 }
 

@@ -3,6 +3,10 @@
 #include "AM_View/Controls/browser/AM_View_PresetSaver.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "presets/folders/PresetFileFolder.h"
@@ -26,10 +30,10 @@ std::optional<PresetCopyBuffer> presetCopyBuffer;
 }  // namespace
 
 void AM_View_PresetSaver::showMainMenu(vec2 point, unsigned modifiers) {
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     addFormatItems(menu);
     addTagPaneItem(menu);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_PresetSaver::addFormatItems(AM_Menu::Menu& menu) {
@@ -51,7 +55,7 @@ void AM_View_PresetSaver::addFormatItems(AM_Menu::Menu& menu) {
 }
 
 void AM_View_PresetSaver::addTagPaneItem(AM_Menu::Menu& menu) {
-    const AM_ControlRef<> pane = viewMan().findControl("TagPane");
+    const AM_ControlRef<> pane = viewMan().tree().findControl("TagPane");
     const ModulePresetList* list = getList();
     if (!pane || !list)
         return;
@@ -66,7 +70,7 @@ void AM_View_PresetSaver::addTagPaneItem(AM_Menu::Menu& menu) {
 }
 
 void AM_View_PresetSaver::showModuleMenu(vec2 point, unsigned modifiers) {
-    AM_Locale& locale = viewMan().getLocale();
+    AM_Locale& locale = viewMan().prompts().getLocale();
     ModulePresetList* list = getList();
     AM_Menu::Menu menu(&locale);
     if (canCopyPaste_) {
@@ -83,7 +87,7 @@ void AM_View_PresetSaver::showModuleMenu(vec2 point, unsigned modifiers) {
         menu.addSeparator();
         buildMidiLearnActions(menu);
     }
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_PresetSaver::addPresetItems(AM_Menu::Menu& menu, ModulePresetList& list) {
@@ -121,7 +125,7 @@ void AM_View_PresetSaver::paste() {
     auto undo = std::make_unique<AM_ViewControl_StateUndo>(viewMan());
     if (!viewInterface().setModuleStateInfo(presetCopyBuffer->state, getCopiedModule()))
         return;
-    viewMan().addUndoObject(std::move(undo));
+    viewMan().history().addUndoObject(std::move(undo));
     setDisplayedPresetName(presetCopyBuffer->presetName);
     viewInterface().updateAllControls();
 }

@@ -8,6 +8,7 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
 #include "presets/folders/PresetFavouriteFolders.h"
@@ -320,7 +321,7 @@ void AM_View_PresetSelector::draw(AM_Context& context) {
 void AM_View_PresetSelector::drawNotice(AM_Context& context, std::string& text,
                                         std::string_view key) {
     if (text.empty())
-        text = viewMan().getLocale().getString(key);
+        text = viewMan().prompts().getLocale().getString(key);
     context.setColourObject(getColour(textColour));
     context.drawText(text, getBounds(), AM_TextAlignment::centre, true);
 }

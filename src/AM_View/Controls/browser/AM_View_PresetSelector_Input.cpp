@@ -2,6 +2,8 @@
 #include "AM_View/Controls/browser/AM_View_PresetSaver.h"
 #include "AM_View/Controls/browser/AM_View_PresetSelector.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
 #include "Platform/AM_Input.h"
 #include "presets/lists/CurrentPreset.h"
@@ -37,7 +39,7 @@ bool AM_View_PresetSelector::mouseDown(vec2 point, unsigned modifiers) {
     if (!item || !list->shown().isSelected(*item) || !list->library().canWrite())
         return false;
     dragsArchive_ = (modifiers & AM_Modifier::shift) && (modifiers & AM_Modifier::alt);
-    viewMan().offerDragItems(*this);
+    viewMan().transfers().offerDragItems(*this);
     return true;
 }
 
@@ -111,7 +113,8 @@ void AM_View_PresetSelector::showNameInSaver(const ModulePresetList& list) {
 void AM_View_PresetSelector::mouseWheel(int step, unsigned) {
     const PreferenceDescriptor& direction = AM_EditorPreferences::scrollHorizontal;
     const char* choice =
-        isHorizontal() ? viewMan().getPreference(direction.section, direction.key, 0) : nullptr;
+        isHorizontal() ? viewMan().preferences().getPreference(direction.section, direction.key, 0)
+                       : nullptr;
     const bool isInverted = !isHorizontal() || (choice && std::string_view(choice) == "inverted");
     updateRows();
     invalidateIf(scroller_.scrollBy(isInverted ? -step : step));

@@ -5,6 +5,9 @@
 #include "AM_View/Controls/browser/AM_View_PresetSelector.h"
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
@@ -72,7 +75,7 @@ void AM_View_PresetSelector::showContextMenu(ModulePresetList& list, const Prese
         invalidate();
     }
 
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     menu.setCallback([self = AM_ControlRef(this), subject](bool) {
         if (self) {
             self->menuFile_.clear();
@@ -89,7 +92,7 @@ void AM_View_PresetSelector::showContextMenu(ModulePresetList& list, const Prese
     menu.addSeparator();
     menu.addAction("Move to Trash", [&list, subject] { trashPresets(list, subject->files()); })
         .setEnabled(subject->canEdit);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_PresetSelector::addMarkItems(AM_Menu::Menu& menu, ModulePresetList& list,
@@ -174,7 +177,7 @@ void AM_View_PresetSelector::addClipboardItems(AM_Menu::Menu& menu, ModulePreset
     menu.addAction("Copy", [this, &subject] { copyPresets(subject.files()); })
         .setEnabled(!subject.targets.empty() && list.library().canWrite());
 
-    const auto session = viewMan().startPasteSession();
+    const auto session = viewMan().transfers().startPasteSession();
     PresetFolder* shown = list.shown().getDisplayedFolder();
     constexpr std::uint32_t pasting =
         AM_Clipboard::Operation::unpack | AM_Clipboard::Operation::copy;
@@ -185,7 +188,7 @@ void AM_View_PresetSelector::addClipboardItems(AM_Menu::Menu& menu, ModulePreset
 }
 
 void AM_View_PresetSelector::openRenameDialog(const ModulePresetList& list, const Record& preset) {
-    viewMan().showDialog(
+    viewMan().prompts().showDialog(
         "AM_View_PresetSelector.rename",
         {AM_Dialog::makeTextProperty("Name", preset.name),
          AM_Dialog::makeSizeProperty("Name", list.getMaxNameLength())},

@@ -4,6 +4,7 @@
 #include "AM_View/Controls/browser/TagSelection.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -40,7 +41,7 @@ AM_View_PresetTagger::AM_View_PresetTagger(AM_ViewMan& viewMan, const AM_Rect& b
     setupPortsAndResources({.ports = taggerPorts, .colours = taggerColours});
     for (const auto& [slot, name] : taggerStandInColours)
         if (!getColour(slot))
-            storeColour(viewMan.findColour(name), slot);
+            storeColour(viewMan.resources().findColour(name), slot);
     gridProperties().reset();
     setTagGroup(AM_Tags::categoriesGroupName);
 }

@@ -3,6 +3,7 @@
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/Controls/captions/AM_View_Header.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPointer.h"
 #include "Platform/AM_Input.h"
 #include "presets/folders/PresetFavouriteFolders.h"
 #include "presets/lists/ModulePresetList.h"
@@ -251,7 +252,7 @@ void AM_View_TagFilter::showChosenTags(const AM_Tags::Description& tags) {
         return !group || !group->parentID;
     });
     if (std::exchange(listedTags_, chosen) != chosen) {
-        const AM_ViewControl* focused = viewMan().getActiveControl();
+        const AM_ViewControl* focused = viewMan().pointer().getActiveControl();
         const bool hadKeys = focused && focused->isInside(*chosenTagsFlow_);
         clearFlow(*chosenTagsFlow_);
         AM_StateButton::State remover =
@@ -265,7 +266,7 @@ void AM_View_TagFilter::showChosenTags(const AM_Tags::Description& tags) {
                 remover.graphic ? "" : "X";
         }
         if (hadKeys)
-            viewMan().setActiveControl(categoriesFlow_->getFirstControl());
+            viewMan().pointer().setActiveControl(categoriesFlow_->getFirstControl());
     }
     showWithSeparator(*chosenTagsFlow_);
 }

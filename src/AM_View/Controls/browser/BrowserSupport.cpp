@@ -2,6 +2,7 @@
 
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
@@ -55,7 +56,7 @@ bool showInBrowser(AM_ViewControl* control, bool shown) {
     if (changes || !shown)
         control->setVisibleForLayer(shown && parent && parent->isVisible(false));
     if (changes)
-        control->viewMan().invalidateRect(control->getBounds());
+        control->viewMan().painter().invalidateRect(control->getBounds());
     return changes;
 }
 

@@ -3,6 +3,9 @@
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
 #include "Platform/AM_Input.h"
@@ -30,7 +33,7 @@ PresetListView::PresetListView(AM_ViewMan& viewMan, const AM_Rect& bounds,
     : AM_FontControl(viewMan, bounds, type), listName_(mainPresetListName) {
     setupPortsAndResources({.ports = listViewPorts, .colours = colours, .graphics = graphics});
     if (!getColour(textColour))
-        storeColour(viewMan.findColour("black"), textColour);
+        storeColour(viewMan.resources().findColour("black"), textColour);
 }
 
 AM_Properties PresetListView::addCommonProperties(const AM_Properties& own,
@@ -126,11 +129,12 @@ bool PresetListView::handleClipboardKey(char32_t key, unsigned modifiers) {
 
 void PresetListView::copyPresets(const std::vector<AM_Clipboard::Path>& files) {
     if (const ModulePresetList* list = getList())
-        list->transfers().copyToClipboard(files, viewMan().startCopySession()->content());
+        list->transfers().copyToClipboard(files,
+                                          viewMan().transfers().startCopySession()->content());
 }
 
 void PresetListView::pasteIntoShownFolder() {
-    const auto session = viewMan().startPasteSession();
+    const auto session = viewMan().transfers().startPasteSession();
     ModulePresetList* list = getList();
     if (PresetFolder* folder = list ? list->shown().getDisplayedFolder() : nullptr)
         list->transfers().copyFromClipboard(*folder, session->content());
@@ -138,7 +142,8 @@ void PresetListView::pasteIntoShownFolder() {
 
 bool PresetListView::isOpenFor(const AM_DragDrop::Session& session) {
     AM_Clipboard::Initiator* source = session.initiator();
-    return getList() && !viewMan().isArchiveInstallRunning() && !viewMan().isPresetScanRunning() &&
+    return getList() && !viewMan().transfers().isArchiveInstallRunning() &&
+           !viewMan().getViewInterface().isPresetScanRunning() &&
            (!source || source->getSourceName() == getSourceName());
 }
 

@@ -5,6 +5,7 @@
 #include "AM_View/Controls/captions/AM_View_Header.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/containers/AM_Layout_Spacer.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -28,11 +29,11 @@ TagSectionsView::TagSectionsView(AM_ViewMan& viewMan, const AM_Rect& bounds,
                                  Slots slots)
     : AM_FontControl(viewMan, bounds, type), slots_(slots) {
     setupPortsAndResources(tables);
-    viewMan.addLayoutClient(*this);
+    viewMan.clock().addLayoutClient(*this);
 }
 
 TagSectionsView::~TagSectionsView() {
-    viewMan().removeLayoutClient(*this);
+    viewMan().clock().removeLayoutClient(*this);
 }
 
 AM_Properties TagSectionsView::getPropertyDescriptions() {
@@ -150,7 +151,7 @@ bool TagSectionsView::mouseDown(vec2 point, unsigned) {
 
 void TagSectionsView::mouseWheel(int step, unsigned) {
     scrollIf(scrollBar_.mouseWheel(static_cast<float>(step) * std::max(getLineHeight(), 1.0f),
-                                   viewMan().getTime()));
+                                   viewMan().clock().getTime()));
 }
 
 void TagSectionsView::drawRecursive(AM_Context& context, const AM_Rect& clip,

@@ -5,7 +5,7 @@
 #include "AM_View/Controls/common/AM_ScrollBar.h"
 #include "AM_View/Controls/containers/AM_Layout_LineFlow.h"
 #include "AM_View/Controls/containers/AM_Layout_Stack.h"
-#include "AM_View/core/AM_ViewMan_Types.h"
+#include "AM_View/core/AM_TimerClient.h"
 
 class ModulePresetList;
 namespace AM_Tags {

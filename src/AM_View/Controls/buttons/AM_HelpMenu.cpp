@@ -1,8 +1,12 @@
 #include "AM_View/Controls/buttons/AM_HelpMenu.h"
 
 #include "AM_STD/AM_Text.h"
+#include "AM_View/core/AM_ViewCommands.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
@@ -51,7 +55,8 @@ std::string describeBuild(const ProcessDescription& product) {
 void addBuildEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan) {
     const auto copying = [&viewMan](std::string text) {
         return [&viewMan, text] {
-            AM_Clipboard::copyTextToClipboard(viewMan.startCopySession()->content(), text);
+            AM_Clipboard::copyTextToClipboard(viewMan.transfers().startCopySession()->content(),
+                                              text);
         };
     };
     menu.addAction("Copy Build Information",
@@ -73,20 +78,22 @@ void addDocumentationEntries(AM_Menu::Menu& menu, const ProcessDescription& prod
 void showHelpMenu(const AM_ViewControl& button, vec2 point, unsigned modifiers) {
     AM_ViewMan& viewMan = button.viewMan();
     const auto visiting = [&viewMan](std::string address) {
-        return [&viewMan, address] { viewMan.executeCommand(AM_Command::goWebsite, address); };
+        return [&viewMan, address] {
+            viewMan.commands().executeCommand(AM_Command::goWebsite, address);
+        };
     };
-    AM_Menu::Menu menu(&viewMan.getLocale());
+    AM_Menu::Menu menu(&viewMan.prompts().getLocale());
     if (modifiers & AM_Modifier::shift)
         addBuildEntries(menu, viewMan);
 
     const std::string name = button.getName();
     const std::string site = name.starts_with("http") ? name : makerSite;
-    menu.addAction(viewMan.getLocale().getString("Visit {site}", {{"site", site}}),
+    menu.addAction(viewMan.prompts().getLocale().getString("Visit {site}", {{"site", site}}),
                    AM_Menu::verbatim, visiting(site));
     addDocumentationEntries(menu, viewMan.getProcessDescription());
     for (const MakerPage& page : makerPages)
         menu.addAction(page.title, visiting(std::string(makerSite) + page.path));
     menu.addSeparator();
     menu.addAction("Install Soundset...", [&viewMan] { selectAndInstallSoundset(viewMan); });
-    viewMan.showMenuAt(point, modifiers, std::move(menu));
+    viewMan.menus().showMenuAt(point, modifiers, std::move(menu));
 }

@@ -3,7 +3,11 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_Clicks.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
+#include "AM_View/core/AM_ViewKeys.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/drawing/AM_Context.h"
 
 namespace {
@@ -20,12 +24,13 @@ const AM_ControlType AM_KeyFocusVisualizer::type =
     AM_ControlType::of<AM_KeyFocusVisualizer>("KeyFocusViz", {64, 64}, LabelPlacement::below);
 
 AM_KeyFocusVisualizer::AM_KeyFocusVisualizer(AM_ViewMan& viewMan, const AM_Rect& bounds)
-    : AM_ViewControl(viewMan, bounds, type), isOn_(viewMan.isKeyControlEnabled()) {
+    : AM_ViewControl(viewMan, bounds, type), isOn_(viewMan.options().isKeyControlEnabled()) {
     setName(AM_STD::toText("KeyFocusVisualizer %d", getObjectId()));
     setupPortsAndResources(
         {.colours = keyFocusColours, .graphics = keyFocusGraphics, .flags = ControlFlag::timer});
     AM_KeyFocusVisualizer::getPropertyDescriptions().reset();
-    viewMan.setShowKeyFocus(false);  // the brackets take the place of the controls' own frames
+    viewMan.keys().setShowKeyFocus(
+        false);  // the brackets take the place of the controls' own frames
 }
 
 AM_Properties AM_KeyFocusVisualizer::getPropertyDescriptions() {
@@ -37,7 +42,7 @@ AM_Properties AM_KeyFocusVisualizer::getPropertyDescriptions() {
 }
 
 bool AM_KeyFocusVisualizer::mouseDown(vec2, unsigned) {
-    viewMan().setKeyControlEnabled(!viewMan().isKeyControlEnabled());
+    viewMan().options().setKeyControlEnabled(!viewMan().options().isKeyControlEnabled());
     return false;
 }
 
@@ -48,14 +53,14 @@ void AM_KeyFocusVisualizer::mouseDoubleClick(vec2 point, unsigned modifiers) {
 // ---- The brackets ----
 
 void AM_KeyFocusVisualizer::timer() {
-    const bool isOn = viewMan().isKeyControlEnabled();
+    const bool isOn = viewMan().options().isKeyControlEnabled();
     if (std::exchange(isOn_, isOn) != isOn)
         invalidate();
-    AM_ViewControl* active = viewMan().getActiveControl();
+    AM_ViewControl* active = viewMan().pointer().getActiveControl();
     follow(isOn && active && active->isVisible() ? active : nullptr);
     if (!followed_)
         return;
-    const bool jumps = viewMan().isActiveControlPressed();
+    const bool jumps = viewMan().pointer().isActiveControlPressed();
     progress_ = jumps ? 1.0f : std::min(1.0f, progress_ + std::max(speed_, 1.0f) * 0.01f);
     const AM_Rect target = followed_->getBounds().inset(-excess_);
     const vec2 position = glideStart_.position().towards(target.position(), progress_);
@@ -66,8 +71,8 @@ void AM_KeyFocusVisualizer::timer() {
 void AM_KeyFocusVisualizer::follow(AM_ViewControl* control) {
     if (control == followed_ && isFollowing_ == (control != nullptr))
         return;
-    viewMan().invalidateRect(frame_);
-    viewMan().setOverlay(*this, control != nullptr);
+    viewMan().painter().invalidateRect(frame_);
+    viewMan().painter().setOverlay(*this, control != nullptr);
     glideStart_ = frame_;
     progress_ = isFollowing_ ? 0.0f : 1.0f;
     followed_ = control;
@@ -80,8 +85,8 @@ void AM_KeyFocusVisualizer::follow(AM_ViewControl* control) {
 void AM_KeyFocusVisualizer::moveFrame(const AM_Rect& frame) {
     if (frame == frame_)
         return;
-    viewMan().invalidateRect(std::exchange(frame_, frame));
-    viewMan().invalidateRect(frame_);
+    viewMan().painter().invalidateRect(std::exchange(frame_, frame));
+    viewMan().painter().invalidateRect(frame_);
 }
 
 void AM_KeyFocusVisualizer::drawOverlay(AM_Context& context, const AM_Rect&) {

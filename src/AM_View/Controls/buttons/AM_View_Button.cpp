@@ -6,7 +6,10 @@
 #include "AM_View/Controls/common/AM_Clicks.h"
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
+#include "AM_View/core/AM_ViewCommands.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -113,7 +116,7 @@ void AM_View_Button::updateClientPane() {
     clientPane_->sendMessage(AM_TYPE_ViewControl, AM_Message_LayerChanged,
                              static_cast<uint32_t>(clientPane_->getCurrentLayer()), nullptr);
     if (opens && clientPane_->getLevel() > 0) {
-        viewMan().setOverlay(*clientPane_, true);  // to the front of its level
+        viewMan().painter().setOverlay(*clientPane_, true);  // to the front of its level
         clientPane_->invalidate();
     }
 }
@@ -140,7 +143,7 @@ bool AM_View_Button::mouseDown(vec2 point, unsigned modifiers) {
         if (command == AM_Command::goWebsite)
             showHelpMenu(*this, point, modifiers);
         else
-            viewMan().executeCommand(command, onText);
+            viewMan().commands().executeCommand(command, onText);
         return false;
     }
     const bool tracks = pushOnly;
@@ -151,7 +154,7 @@ bool AM_View_Button::mouseDown(vec2 point, unsigned modifiers) {
     }
     const AM_ControlRef<> self(this);
     if (command != AM_Command::none)
-        viewMan().executeCommand(command);
+        viewMan().commands().executeCommand(command);
     if (self)
         executeButtonActions();
     return tracks;
@@ -219,11 +222,11 @@ void AM_View_Button::sendStateMessage() {
     const ModuleInfo* module = viewInterface().getModuleInfo(parameter->moduleID);
     const int state = AM_PixelRect::truncate(value_ - parameter->minValue);
     const bool isNamed = state >= 0 && state < std::ssize(stateTexts_);
-    AM_ViewInfoLine& line = viewMan().getInfoLine(AM_ViewInfoLine::parameterLine);
+    AM_ViewInfoLine& line = viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
     line.setSource(module ? module->longName : "");
     line.setLabel(parameter->longName);
     line.setValueText(isNamed ? stateTexts_[static_cast<std::size_t>(state)].text : "");
-    viewMan().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
+    viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }
 
 // ---- Painting ----

@@ -1,7 +1,13 @@
 // A button's context menu, and the entries by which the GUI editor says what it does.
 #include "AM_View/Controls/buttons/AM_View_Button.h"
 #include "AM_View/core/AM_MenuActions.h"
+#include "AM_View/core/AM_ViewCommands.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AudioModulesFrame/values/AM_ValueToString.h"
 
 // One setting, worded once for both menus. Neighbours with one sub-menu's name share it.
@@ -25,7 +31,7 @@ std::vector<AM_View_Button::SettingEntry> AM_View_Button::listSettings() {
     using Button = AM_View_Button;
     std::vector<SettingEntry> entries{
         {{}, "Push Only", pushOnly, [](Button& button) { button.pushOnly = !button.pushOnly; }}};
-    forEachViewControl(viewMan().getRootControl(), [&](AM_ViewControl& control) {
+    forEachViewControl(viewMan().tree().getRootControl(), [&](AM_ViewControl& control) {
         if (control.isPane() && control.isShown() && !control.isDisposed())
             entries.push_back({"Attach Pane", control.getName(), &control == clientPane_,
                                [pane = AM_ControlRef<>(&control)](Button& button) {
@@ -41,7 +47,7 @@ std::vector<AM_View_Button::SettingEntry> AM_View_Button::listSettings() {
         entries.push_back(
             {"Button Actions", action->getDisplayName(), hasButtonAction(action),
              [listed = Action(action)](Button& button) { button.toggleButtonAction(listed); }});
-    for (const AM_ValueToString::Converter* converter : viewMan().getValueToStrings())
+    for (const AM_ValueToString::Converter* converter : viewMan().registry().getValueToStrings())
         entries.push_back(
             {"Value To String", converter->key(), converter == getPort(valuePort)->converter,
              [converter](Button& button) { button.getPort(valuePort)->converter = converter; }});
@@ -54,9 +60,10 @@ void AM_View_Button::buildEditMenu() {
     int menu = AM_Menu::rootMenu;
     for (const SettingEntry& entry : listSettings()) {
         if (std::exchange(group, entry.subMenu) != entry.subMenu) {
-            viewMan().addMenuSeparator();
-            menu = entry.subMenu.empty() ? AM_Menu::rootMenu
-                                         : viewMan().addSubMenu(AM_Menu::rootMenu, entry.subMenu);
+            viewMan().menus().addMenuSeparator();
+            menu = entry.subMenu.empty()
+                       ? AM_Menu::rootMenu
+                       : viewMan().menus().addSubMenu(AM_Menu::rootMenu, entry.subMenu);
         }
         addMenuAction(*this, entry.text, entry.bind(*this), AM_Menu::checkMark(entry.isChecked),
                       menu);
@@ -65,7 +72,7 @@ void AM_View_Button::buildEditMenu() {
 
 // These rewire the skin, so a player's editor doesn't offer them.
 void AM_View_Button::addContextMenuItems(AM_Menu::Menu& menu) {
-    if (!viewMan().isEditorReady())
+    if (!viewMan().editing().isEditorReady())
         return;
     std::optional<std::string_view> group;
     AM_Menu::Menu* target = &menu;
@@ -80,9 +87,9 @@ void AM_View_Button::addContextMenuItems(AM_Menu::Menu& menu) {
 }
 
 void AM_View_Button::showContextMenu(vec2 point, unsigned modifiers) {
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     buildMidiLearnActions(menu);
     addContextMenuItems(menu);
     if (!menu.isEmpty())
-        viewMan().showMenuAt(point, modifiers, std::move(menu));
+        viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }

@@ -3,6 +3,8 @@
 #include "AM_View/Controls/common/AM_Clicks.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "Platform/AM_Input.h"
@@ -62,9 +64,9 @@ bool AM_View_Radio::mouseDown(vec2 point, unsigned modifiers) {
     if (rows_.empty())
         return false;
     if (modifiers & AM_Modifier::secondary) {
-        AM_Menu::Menu menu(&viewMan().getLocale());
+        AM_Menu::Menu menu(&viewMan().prompts().getLocale());
         buildMidiLearnActions(menu);
-        viewMan().showMenuAt(point, modifiers, std::move(menu));
+        viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
         return false;
     }
     const int index = AM_PixelRect::truncate((point.y - getBounds().y) / getRowRect(0).height);

@@ -8,6 +8,10 @@
 #include "AM_View/Controls/cables/WireCacheUpdater.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/geometry/AM_PlaneGeometry.h"
 
@@ -62,10 +66,9 @@ void AM_View_WireIn::findSource() {
     const int value = roundToInt(getValue());
     const int index = value - roundToInt(getMinValue());
     const bool isPlugged = value != 0 && index >= 0 && index < std::ssize(sourceNames_);
-    source_ =
-        isPlugged
-            ? viewMan().findControl<AM_View_WireOut>(nameOfSourcePlug(sourceNames_[index].text))
-            : nullptr;
+    source_ = isPlugged ? viewMan().tree().findControl<AM_View_WireOut>(
+                              nameOfSourcePlug(sourceNames_[index].text))
+                        : nullptr;
     if (!source_)
         proxy_.reset();
     updateWire();
@@ -85,7 +88,7 @@ const ValueNameList* AM_View_WireIn::getValueNameList(int port) const {
     const ParamInfo* parameter = port == wirePort ? getParamInfo() : nullptr;
     return parameter && parameter->hasFlag(ParamFlag::sourceSelector) &&
                    parameter->maxValue > fewSources
-               ? viewMan().findNameList("ModulationMenu")
+               ? viewMan().registry().findNameList("ModulationMenu")
                : nullptr;
 }
 
@@ -131,7 +134,7 @@ void AM_View_WireIn::setProperty(std::string_view name, int id, std::string_view
     } else {
         return AM_View_WirePlug::setProperty(name, id, value);
     }
-    viewMan().commitUndoStep();
+    viewMan().history().commitUndoStep();
 }
 
 void AM_View_WireIn::collectPreferences(std::vector<const PreferenceDescriptor*>& descriptors) {
@@ -249,8 +252,10 @@ void AM_View_WireIn::startCacheUpdater() {
     job_->style = getStyle();
     job_->lighting = lighting_;
     job_->scale = viewMan().getScale();
-    job_->area = AM_PixelRect::enclosing(
-        copyBounds().intersected(viewMan().getRootControl()->getBounds()).scaled(job_->scale));
+    job_->area =
+        AM_PixelRect::enclosing(copyBounds()
+                                    .intersected(viewMan().tree().getRootControl()->getBounds())
+                                    .scaled(job_->scale));
     cacheUpdater_->queue(job_);
 }
 
@@ -290,7 +295,7 @@ void AM_View_WireIn::wiresChanged(std::vector<AM_ViewControl*>& overlays,
         if (other && other != this &&
             (other->passesNear(own.front()) || other->passesNear(own.back()))) {
             other->invalidateWire();
-            return viewMan().setOverlay(*other, true, true);
+            return viewMan().painter().setOverlay(*other, true, true);
         }
     }
 }

@@ -3,7 +3,12 @@
 #include "AM_View/Controls/cables/AM_WireEdit.h"
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/core/AM_MenuActions.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "Platform/AM_Input.h"
 
 namespace {
@@ -22,7 +27,7 @@ bool AM_View_WireIn::mouseDown(vec2 point, unsigned modifiers) {
         showMenu(point, modifiers);
         return false;
     }
-    pressTime_ = viewMan().getTime();
+    pressTime_ = viewMan().clock().getTime();
     drag_ = !source_                         ? Drag::looseEnd
             : modifiers & AM_Modifier::shift ? Drag::clone
                                              : Drag::pluggedEnd;
@@ -44,7 +49,7 @@ void AM_View_WireIn::mouseDrag(vec2 point) {
 }
 
 void AM_View_WireIn::mouseUp(vec2 point) {
-    AM_ViewControl* target = viewMan().findControlAt(point);
+    AM_ViewControl* target = viewMan().tree().findControlAt(point);
     const bool isOnItself = getBounds().contains(point);
     if (cloneSource_ && !isOnItself)
         cloneSource_->mouseUp(point);
@@ -52,7 +57,8 @@ void AM_View_WireIn::mouseUp(vec2 point) {
         dropLooseEnd(target);
     else if (drag_ == Drag::pluggedEnd && !isOnItself)
         dropPluggedEnd(target);
-    else if (drag_ == Drag::pluggedEnd && viewMan().getTime() - pressTime_ < longestWireClick)
+    else if (drag_ == Drag::pluggedEnd &&
+             viewMan().clock().getTime() - pressTime_ < longestWireClick)
         takeAnotherColour();
     cancelTracking();
 }
@@ -97,13 +103,13 @@ void AM_View_WireIn::mouseDoubleClick(vec2, unsigned) {
 // ---- The menu ----
 
 void AM_View_WireIn::showMenu(vec2 point, unsigned modifiers) {
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     buildSourceMenu(menu);
     addStyleItems(menu, weightPreference, static_cast<int>(getStyle().weight));
     addStyleItems(menu, transparencyPreference, static_cast<int>(getStyle().transparency));
     menu.addSeparator();
     buildMidiLearnActions(menu);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_WireIn::buildSourceMenu(AM_Menu::Menu& menu) {
@@ -136,8 +142,8 @@ void AM_View_WireIn::addStyleItems(AM_Menu::Menu& menu, const PreferenceDescript
     menu.addSeparator();
     for (const ValueName& name : preference.choices) {
         const auto choose = [&manager = viewMan(), &preference, &name] {
-            manager.setPreference(preference.section, preference.key, name.text, preference.id,
-                                  preference.type);
+            manager.preferences().setPreference(preference.section, preference.key, name.text,
+                                                preference.id, preference.type);
             manager.sendMessage(AM_TYPE_ViewControl, AM_Message_WireStyleChanged, 0, nullptr);
         };
         menu.addAction(name.text, whileAlive(*this, choose))
@@ -151,7 +157,7 @@ std::vector<std::string> AM_View_WireIn::listSourcesWithoutPlug() const {
     std::vector<std::string> sources;
     float value = getMinValue();
     for (const ValueName& name : sourceNames_) {
-        if (value++ != 0.0f && !viewMan().findControl(nameOfSourcePlug(name.text)))
+        if (value++ != 0.0f && !viewMan().tree().findControl(nameOfSourcePlug(name.text)))
             sources.emplace_back(name.text);
     }
     return sources;
@@ -168,7 +174,7 @@ void AM_View_WireIn::cloneSourcePlugs() {
 
 void AM_View_WireIn::buildEditMenu() {
     AM_View_WirePlug::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     if (source_)
         addMenuAction(*this, "Create WireSource clones", [this] { cloneSourcePlugs(); });
 }

@@ -4,6 +4,9 @@
 #include "AM_View/Controls/cables/AM_WireEdit.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "Platform/AM_Input.h"
 
@@ -40,7 +43,7 @@ void AM_View_WireOut::mouseDrag(vec2 point) {
 
 void AM_View_WireOut::mouseUp(vec2 point) {
     showCable(std::nullopt);
-    AM_ViewControl* target = viewMan().findControlAt(point);
+    AM_ViewControl* target = viewMan().tree().findControlAt(point);
     if (movesAll_) {
         moveCablesTo(dynamic_cast<AM_View_WireOut*>(target));
     } else if (auto* destination = dynamic_cast<AM_View_WireIn*>(target)) {
@@ -68,8 +71,8 @@ void AM_View_WireOut::moveCablesTo(const AM_View_WireOut* source) {
 // ---- Its cables ----
 
 void AM_View_WireOut::updateCables() {
-    for (AM_ViewControl* overlay :
-         std::vector(viewMan().getOverlays().begin(), viewMan().getOverlays().end())) {
+    for (AM_ViewControl* overlay : std::vector(viewMan().painter().getOverlays().begin(),
+                                               viewMan().painter().getOverlays().end())) {
         if (auto* plug = dynamic_cast<AM_View_WireIn*>(overlay))
             plug->updateWire();
     }
@@ -100,7 +103,7 @@ void AM_View_WireOut::reassignPort(int moduleId) {
 
 void AM_View_WireOut::buildEditMenu() {
     AM_View_WirePlug::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     const AM_View_WireIn* model = AM_View_WireIn::getLastSourceMenuPlug();
     if (!model || &model->viewMan() != &viewMan() || model->getValueNameList(0))
         return;

@@ -3,6 +3,9 @@
 #include "AM_Files/AM_String.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Colour.h"
 
 namespace {
@@ -14,7 +17,8 @@ constexpr float wireBundleWidth = 5.0f;
 template <typename Choice>
 void readWirePreference(AM_ViewMan& viewMan, const PreferenceDescriptor& preference,
                         Choice& choice) {
-    const char* text = viewMan.getPreference(preference.section, preference.key, preference.id);
+    const char* text =
+        viewMan.preferences().getPreference(preference.section, preference.key, preference.id);
     for (const ValueName& name : preference.choices) {
         if (text && std::string_view(text) == name.text)
             choice = static_cast<Choice>(&name - preference.choices.data());
@@ -35,7 +39,8 @@ int AM_View_WirePlug::takeNextColourIndex() {
 
 void AM_View_WirePlug::setColourIndex(int index) {
     colourIndex_ = (index % numWireColours + numWireColours) % numWireColours;
-    storeColour(viewMan().findColour("WireC" + std::to_string(colourIndex_ + 1)), wireColourSlot());
+    storeColour(viewMan().resources().findColour("WireC" + std::to_string(colourIndex_ + 1)),
+                wireColourSlot());
 }
 
 void AM_View_WirePlug::readStylePreferences() {
@@ -59,14 +64,14 @@ bool AM_View_WirePlug::showCable(const std::optional<Cable>& cable) {
     else if (cable)
         computeWireCurve(cable->start, cable->end, points_);
     wireBounds_ = wirePointsBounds(points_);
-    viewMan().setOverlay(*this, cable.has_value(), false);
+    viewMan().painter().setOverlay(*this, cable.has_value(), false);
     invalidateWire();
     return true;
 }
 
 void AM_View_WirePlug::invalidateWire() {
     if (cable_)
-        viewMan().invalidateRect(wireBounds_);
+        viewMan().painter().invalidateRect(wireBounds_);
 }
 
 AM_Rect AM_View_WirePlug::copyBounds() const {

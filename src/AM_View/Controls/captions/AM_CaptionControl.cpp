@@ -5,6 +5,7 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
 
 namespace {
@@ -44,7 +45,7 @@ void AM_CaptionControl::setText(std::string_view text) {
 
 void AM_CaptionControl::fallBackToBlack(int slot) {
     if (!getColour(slot))
-        storeColour(viewMan().findColour("black"), slot);
+        storeColour(viewMan().resources().findColour("black"), slot);
 }
 
 // ---- Painting ----

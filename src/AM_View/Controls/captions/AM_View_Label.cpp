@@ -7,6 +7,10 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
 
@@ -147,7 +151,7 @@ void AM_View_Label::setParameterValue(int port, const AM_PortValue& value) {
 void AM_View_Label::sendText(const std::string& text) {
     pushParameterUndo(textPort);
     sendParameterValue(textPort, AM_PortValue::text(text));
-    viewMan().commitUndoStep();
+    viewMan().history().commitUndoStep();
 }
 
 void AM_View_Label::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
@@ -200,7 +204,7 @@ void AM_View_Label::mouseWheel(int step, unsigned modifiers) {
     AM_ViewControl* parent = getParentControl();
     if (parent && parent->wantsWheelGestures()) {
         parent->beginWheelGesture();
-        viewMan().setWheelCapture(parent);
+        viewMan().pointer().setWheelCapture(parent);
     }
     AM_CaptionControl::mouseWheel(step, modifiers);
 }
@@ -219,7 +223,7 @@ void AM_View_Label::showEditDialog() {
     // A caption may be longer than a name; the dialog must not cut it.
     const std::size_t capacity =
         isEditMode() ? std::max(shortLabelCapacity, getText().size() + 1) : capacity_;
-    viewMan().showDialog(
+    viewMan().prompts().showDialog(
         isLong ? "AM_View_Label.editLong" : "AM_View_Label.edit",
         {AM_Dialog::makeTextProperty("Title", hasTitle ? editDialogName_ : "Label Name"),
          AM_Dialog::makeTextProperty("Name", isLong ? longText_ : getText()),
@@ -319,7 +323,7 @@ void AM_View_Label::copySettingsTo(AM_ViewControl& clone) {
 void AM_View_Label::buildEditMenu() {
     AM_CaptionControl::buildEditMenu();
     addMenuSwitch(*this, "metaDisplay", isMetaDisplay_);
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addAlignmentItems();
     addMenuSwitch(*this, "hasShadow", hasShadow_);
 }

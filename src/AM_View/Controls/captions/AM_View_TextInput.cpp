@@ -3,6 +3,10 @@
 #include "AM_Files/AM_String.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewTextInput.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "Platform/AM_Input.h"
 
@@ -32,16 +36,16 @@ AM_View_TextInput::AM_View_TextInput(AM_ViewMan& viewMan, const AM_Rect& bounds)
 // ---- Typing ----
 
 void AM_View_TextInput::openInput() {
-    if (viewMan().isTextInputOpen())
+    if (viewMan().textInput().isTextInputOpen())
         return;
     isEditing_ = true;
     invalidate();
     const ParamInfo* parameter = getParamInfo();
-    viewMan().startTextInput(*this,
-                             {.text = getText(),
-                              .capacity = parameter ? static_cast<std::size_t>(parameter->maxValue)
-                                                    : unboundInputCapacity,
-                              .accept = [this](const std::string& typed) { setText(typed); }});
+    viewMan().textInput().startTextInput(
+        *this, {.text = getText(),
+                .capacity = parameter ? static_cast<std::size_t>(parameter->maxValue)
+                                      : unboundInputCapacity,
+                .accept = [this](const std::string& typed) { setText(typed); }});
 }
 
 void AM_View_TextInput::endInput(bool cancelled) {
@@ -53,10 +57,10 @@ void AM_View_TextInput::endInput(bool cancelled) {
     if (getParamInfo() && !cancelled) {
         pushParameterUndo(0);
         sendParameterValue(0, AM_PortValue::text(text));
-        viewMan().commitUndoStep();
+        viewMan().history().commitUndoStep();
     }
-    if (getParamInfo() && viewMan().isKeyControlEnabled())
-        viewMan().setActiveControl(this);
+    if (getParamInfo() && viewMan().options().isKeyControlEnabled())
+        viewMan().pointer().setActiveControl(this);
     if (delegate)
         delegate->textInputChanged(*this, text, cancelled);
 }

@@ -6,6 +6,7 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
 
@@ -150,8 +151,8 @@ void AM_View_ValueDisplay::buildEditMenu() {
     const ParamInfo* parameter = getParamInfo();
     if (!parameter || format_ != Format::alternative || parameter->alternativeUnits == 0)
         return;
-    viewMan().addMenuSeparator();
-    const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Alt. Format");
+    viewMan().menus().addMenuSeparator();
+    const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Alt. Format");
     for (uint32_t units = parameter->alternativeUnits; units != 0; units &= units - 1) {
         const auto unit = static_cast<UnitType>(std::countr_zero(units));
         const auto choose = [this, unit] {

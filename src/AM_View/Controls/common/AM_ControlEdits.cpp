@@ -1,12 +1,14 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 
 void writeParameterWithUndo(AM_ViewMan& viewMan, const ParamInfo& parameter, float value,
                             std::string_view undoName) {
-    viewMan.addUndoObject(
+    viewMan.history().addUndoObject(
         std::make_unique<AM_ViewControl_ParameterUndo>(viewMan, undoName, parameter, nullptr));
     viewMan.getViewInterface().view_setParameter(static_cast<int>(parameter.ParamID), value);
 }
@@ -17,7 +19,7 @@ void AM_HeldParameter::hold(const ParamInfo& parameter, std::string_view undoNam
     release();
     held_ = &parameter;
     owner_.viewInterface().notifyHostParameterChange(static_cast<int>(parameter.ParamID), true);
-    owner_.viewMan().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
+    owner_.viewMan().history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
         owner_.viewMan(), undoName, parameter, &owner_));
 }
 
@@ -36,7 +38,7 @@ void releaseAfterEnd(AM_ViewControl& control, int port, float restingValue) {
     if (control.viewMan().isBeingDeleted())
         release();
     else
-        control.viewMan().defer(release);
+        control.viewMan().clock().defer(release);
 }
 
 void pushUndoOfAllPorts(AM_ViewControl& control) {

@@ -3,7 +3,9 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 
 void AM_EditedRecord::send(AM_ViewControl& control, int port, const AM_PortValue& record) {
@@ -28,15 +30,16 @@ void AM_EditedRecord::showField(AM_ViewControl& control, int port, std::string_v
     if (!parameter)
         return;
     const ModuleInfo* module = control.viewInterface().getModuleInfo(parameter->moduleID);
-    AM_ViewInfoLine& line = control.viewMan().getInfoLine(AM_ViewInfoLine::parameterLine);
+    AM_ViewInfoLine& line =
+        control.viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
     line.setSource(module ? module->longName : "");
     line.setLabel(label);
     line.setValueText(text);
-    control.viewMan().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
+    control.viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }
 
 void AM_EditedRecord::noteKeyEdit(AM_ViewControl& control, int numPorts) {
-    AM_UndoHistory& history = control.viewMan().getUndoHistory();
+    AM_UndoHistory& history = control.viewMan().history().getUndoHistory();
     if (history.isKeyGroupOpen())
         return;
     for (int port = 0; port < numPorts; ++port)

@@ -48,7 +48,7 @@ public:
     bool mouseDrag(vec2 point);
     void mouseUp() { grab_.reset(); }
     bool isDragging() const { return grab_.has_value(); }
-    // In steps of the style; positive ones go towards the start. Times are AM_ViewMan::getTime's.
+    // In steps of the style; positive ones go towards the start. Times are AM_ViewClock::getTime's.
     bool mouseWheel(float steps, int64_t now);
     // Every tick, for Visibility::onScroll; true when the handle has come or gone.
     bool timer(int64_t now);

@@ -3,6 +3,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_ScriptOutput.h"
 
 #include <set>
@@ -53,7 +54,7 @@ void View_ButtonActionClient::toggleButtonAction(const Action& action) {
 View_AbstractButtonActionProvider::Actions View_ButtonActionClient::listOfferedActions() const {
     View_AbstractButtonActionProvider::Actions offered;
     std::set<std::string> displayNames;
-    forEachViewControl(control_.viewMan().getRootControl(), [&](AM_ViewControl& control) {
+    forEachViewControl(control_.viewMan().tree().getRootControl(), [&](AM_ViewControl& control) {
         const View_AbstractButtonActionProvider* provider = control.getButtonActionProvider();
         if (!provider || provider->getProviderName() == control_.getName())
             return;
@@ -82,7 +83,7 @@ void View_ButtonActionClient::setButtonActionProperty(std::string_view value) {
         return;
     }
     const std::string_view providerName = value.substr(0, delimiter);
-    AM_ViewControl* control = control_.viewMan().findControl(providerName);
+    AM_ViewControl* control = control_.viewMan().tree().findControl(providerName);
     if (!control) {
         AM_STD::trace("Okay.. provider control with name %s totally not found..", providerName);
         return;

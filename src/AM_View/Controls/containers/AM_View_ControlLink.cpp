@@ -6,6 +6,9 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/manager/ScopedFlag.h"
 #include "Platform/AM_Input.h"
@@ -79,9 +82,9 @@ bool AM_View_ControlLink::mouseDown(vec2 point, unsigned modifiers) {
 
 void AM_View_ControlLink::pressSecondary(vec2 point, unsigned modifiers) {
     if (!forwardsRightClick_ && (links_[0].control || links_[1].control)) {
-        viewMan().beginMenu(this, point);
+        viewMan().menus().beginMenu(this, point);
         buildMidiLearnMenu();
-        viewMan().popupMenu(modifiers);
+        viewMan().menus().popupMenu(modifiers);
         return;
     }
     bool isTaken = false;
@@ -138,7 +141,7 @@ void AM_View_ControlLink::beginWheelGesture() {
 void AM_View_ControlLink::mouseWheel(int step, unsigned modifiers) {
     showActivity();
     forEachLink([&](Link& link) {
-        if (!isOnSpotOf(*link.control, viewMan().getLastMousePoint()))
+        if (!isOnSpotOf(*link.control, viewMan().pointer().getLastMousePoint()))
             link.control->mouseWheel(invertsFirst_ && isFirst(link) ? -step : step, modifiers);
     });
 }
@@ -156,7 +159,7 @@ void AM_View_ControlLink::mouseLeave(vec2 previous, vec2 point) {
 bool AM_View_ControlLink::handleKeyEvent(char32_t key, unsigned modifiers) {
     const bool isDigit = AM_STD::isDigit(key) || key == '.' || key == ',';
     const bool continuesNumber = isDigit || (key == '-' && isTypingNumber_);
-    const AM_UndoHistory& history = viewMan().getUndoHistory();
+    const AM_UndoHistory& history = viewMan().history().getUndoHistory();
     const bool startsUndoStep = !history.isKeyGroupOpen();
     bool isHandled = false;
     forEachLink([&](Link& link) {
@@ -260,9 +263,9 @@ void AM_View_ControlLink::outputProperties(std::ostream& script) {
 
 void AM_View_ControlLink::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     for (Link& link : links_) {
-        link.menu = viewMan().addSubMenu(AM_Menu::rootMenu, link.title);
+        link.menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, link.title);
         sendMessage(AM_TYPE_ViewControl, AM_Message_CollectLinkable,
                     static_cast<uint32_t>(link.menu), link.control.get());
     }

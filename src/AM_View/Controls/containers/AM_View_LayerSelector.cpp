@@ -6,6 +6,9 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/manager/ScopedFlag.h"
@@ -127,14 +130,16 @@ void AM_View_LayerSelector::setParameterValue(int port, const AM_PortValue& valu
 }
 
 bool AM_View_LayerSelector::selectPreferredLayer() {
-    const char* name = viewMan().getPreference(selectorPreferenceSection, getName(), 0);
+    const char* name =
+        viewMan().preferences().getPreference(selectorPreferenceSection, getName(), 0);
     return name && selectLayerByName(std::string(name));
 }
 
 void AM_View_LayerSelector::storePreferredLayer() {
     if (mainPane())
-        viewMan().setPreference(selectorPreferenceSection, getName(),
-                                getTabName(getSelectedLayer()), 0, AM_PreferenceType::view);
+        viewMan().preferences().setPreference(selectorPreferenceSection, getName(),
+                                              getTabName(getSelectedLayer()), 0,
+                                              AM_PreferenceType::view);
 }
 
 void AM_View_LayerSelector::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
@@ -160,12 +165,12 @@ void AM_View_LayerSelector::receiveMessage(AM_Object* sender, uint32_t message, 
 bool AM_View_LayerSelector::mouseDown(vec2 point, unsigned modifiers) {
     if (modifiers & AM_Modifier::secondary && mainPane() && followsPreference() &&
         !alwaysSyncsToPreference_) {
-        AM_Menu::Menu menu(&viewMan().getLocale());
+        AM_Menu::Menu menu(&viewMan().prompts().getLocale());
         menu.addAction("Set as Default View", [self = AM_ControlRef(this)] {
             if (self)
                 self->storePreferredLayer();
         });
-        viewMan().showMenuAt(point, modifiers, std::move(menu));
+        viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
         return false;
     }
     if (countTabs() == 0)
@@ -275,11 +280,11 @@ void AM_View_LayerSelector::outputProperties(std::ostream& script) {
 
 void AM_View_LayerSelector::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
-    const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
+    viewMan().menus().addMenuSeparator();
+    const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
     sendMessage(AM_TYPE_ViewControl, AM_Message_CollectLayeredPanes, static_cast<uint32_t>(menu),
                 mainPane());
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addMenuSwitch(*this, "scrolling", scrolls_);
     addMenuSwitch(*this, "vertical", isVertical_);
     addMenuSwitch(*this, "skip selected", skipsSelected_);

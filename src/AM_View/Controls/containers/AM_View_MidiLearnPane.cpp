@@ -6,7 +6,11 @@
 #include "AM_View/Controls/containers/AM_View_ControlLink.h"
 #include "AM_View/Controls/containers/AM_View_LayerSelector.h"
 #include "AM_View/Controls/containers/AM_View_Rack.h"
+#include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AudioModulesFrame/preferences/AM_MIDIAssign.h"
@@ -72,7 +76,7 @@ void AM_View_MidiLearnPane::connectParameterPort(int port, const ParamInfo* para
 
 AM_ViewControl* AM_View_MidiLearnPane::findControlBelow(vec2 point) {
     const bool clickThrough = std::exchange(options().clickThrough, true);
-    AM_ViewControl* control = viewMan().findControlAt(point);
+    AM_ViewControl* control = viewMan().tree().findControlAt(point);
     options().clickThrough = clickThrough;
     return control;
 }
@@ -80,7 +84,7 @@ AM_ViewControl* AM_View_MidiLearnPane::findControlBelow(vec2 point) {
 void AM_View_MidiLearnPane::collectControls() {
     std::vector<AM_ViewControl*> controls;
     const bool clickThrough = std::exchange(options().clickThrough, true);
-    viewMan().getRootControl()->collectUnobscuredControls(controls, getLevel() - 1);
+    viewMan().tree().getRootControl()->collectUnobscuredControls(controls, getLevel() - 1);
     options().clickThrough = clickThrough;
 
     learnable_.clear();
@@ -105,7 +109,7 @@ void AM_View_MidiLearnPane::followVisibility() {
     if (std::exchange(wasVisible_, isVisible()) == isVisible())
         return;
     suspendOverlays(overlays_, isVisible(), viewMan());
-    viewMan().midiLearnStop();
+    viewMan().midiLearn().midiLearnStop();
     learnable_.clear();
     veilPicture_.reset();
     pollCountdown_ = 0;
@@ -130,7 +134,7 @@ void AM_View_MidiLearnPane::timer() {
 void AM_View_MidiLearnPane::followAssignments(uint32_t writeCount) {
     if (std::exchange(seenWriteCount_, writeCount) == writeCount)
         return;
-    viewMan().loadMidiAssignFile();
+    viewMan().midiLearn().loadMidiAssignFile();
     invalidate();
 }
 
@@ -152,7 +156,7 @@ void AM_View_MidiLearnPane::receiveCom(std::string_view subject, std::string_vie
         return;
     }
     followAssignments(writeCount);
-    viewMan().clearLearnControllers();
+    viewMan().midiLearn().clearLearnControllers();
     invalidate();
 }
 
@@ -169,7 +173,7 @@ bool AM_View_MidiLearnPane::mouseDown(vec2 point, unsigned modifiers) {
         return isTaken;
     }
     if (!control || !control->isMidiLearnable())
-        viewMan().midiLearnStop();
+        viewMan().midiLearn().midiLearnStop();
     else if (!learn(*control, point))
         return false;
     return AM_View_Pane::mouseDown(point, modifiers);
@@ -183,15 +187,15 @@ bool AM_View_MidiLearnPane::learn(AM_ViewControl& control, vec2 point) {
         return true;
     }
     if (learnsAsOne(control, parameters.size())) {
-        viewMan().midiLearnController(parameters.front()->ParamID);
+        viewMan().midiLearn().midiLearnController(parameters.front()->ParamID);
         for (const ParamInfo* further : std::span(parameters).subspan(1))
-            viewMan().midiLearnAddController(further->ParamID);
+            viewMan().midiLearn().midiLearnAddController(further->ParamID);
         return true;
     }
     parameters.resize(std::min(parameters.size(), mostLearnChoices));
-    viewMan().beginMenu(this, point);
+    viewMan().menus().beginMenu(this, point);
     addLearnItems(parameters);
-    viewMan().popupMenu();
+    viewMan().menus().popupMenu();
     invalidate();
     return false;
 }
@@ -214,9 +218,9 @@ void AM_View_MidiLearnPane::mouseDoubleClick(vec2 point, unsigned) {
     const std::vector<const ParamInfo*> parameters = learnableParametersOf(*control);
     if (learnsAsOne(*control, parameters.size())) {
         for (const ParamInfo* parameter : parameters)
-            viewMan().midiUnlearnController(parameter->ParamID);
+            viewMan().midiLearn().midiUnlearnController(parameter->ParamID);
     }
-    viewMan().midiLearnStop();
+    viewMan().midiLearn().midiLearnStop();
     invalidate();
 }
 
@@ -224,7 +228,7 @@ void AM_View_MidiLearnPane::mouseWheel(int step, unsigned modifiers) {
     const AM_ViewControl* control = findControlBelow(getBounds().centre());
     if (AM_ViewControl* rack = control ? control->findRackAncestor() : nullptr) {
         rack->mouseWheel(step, modifiers);
-        viewMan().setWheelCapture(this);
+        viewMan().pointer().setWheelCapture(this);
         scheduleCollecting();
     }
 }

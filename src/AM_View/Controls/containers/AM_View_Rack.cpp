@@ -7,6 +7,9 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AudioModulesFrame/values/AM_IParameterProvider.h"
 #include "Platform/AM_Input.h"
@@ -232,11 +235,11 @@ void AM_View_Rack::mouseWheel(int step, unsigned) {
         return;
     glide_ = instantRackGlide;
     scrollTo(scrollOffset_ + static_cast<float>(step) * rackWheelDistance);
-    viewMan().setWheelCapture(this);
+    viewMan().pointer().setWheelCapture(this);
 }
 
 void AM_View_Rack::showModeMenu(vec2 point) {
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     for (const auto& [mode, name] :
          {std::pair{Mode::autoScroll, "auto scroll"}, {Mode::selectedOnTop, "selected on top"}}) {
         const auto toggle = [rack = AM_ControlRef(this), chosen = mode] {
@@ -245,7 +248,7 @@ void AM_View_Rack::showModeMenu(vec2 point) {
         };
         menu.addAction(name, toggle).setChecked(mode == mode_);
     }
-    viewMan().showMenuAt(point, 0, std::move(menu));
+    viewMan().menus().showMenuAt(point, 0, std::move(menu));
 }
 
 void AM_View_Rack::draw(AM_Context& context) {

@@ -3,7 +3,9 @@
 #include "AM_View/Controls/common/AM_Clicks.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_Animation.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/drawing/AM_Context.h"
 
 namespace {
@@ -114,14 +116,14 @@ void AM_View_ScrollView::animateScrollTo(float target) {
         if (bar_.setPosition(std::lerp(from, target, progress)))
             applyScroll();
     };
-    viewMan().getAnimations().start(AM::Animation::makeAnimation(*this, step));
+    viewMan().clock().getAnimations().start(AM::Animation::makeAnimation(*this, step));
 }
 
 void AM_View_ScrollView::timer() {
     if (!isVisible())
         return;
     followContent();
-    if (bar_.timer(viewMan().getTime()))
+    if (bar_.timer(viewMan().clock().getTime()))
         invalidate();
 }
 
@@ -151,10 +153,12 @@ void AM_View_ScrollView::mouseDoubleClick(vec2 point, unsigned modifiers) {
 }
 
 void AM_View_ScrollView::mouseWheel(int step, unsigned) {
-    if (!bar_.mouseWheel(static_cast<float>(step) * scrollViewWheelDistance, viewMan().getTime()))
+    if (!bar_.mouseWheel(static_cast<float>(step) * scrollViewWheelDistance,
+                         viewMan().clock().getTime()))
         return;
     applyScroll();
-    viewMan().setWheelCapture(this);  // else a knob that scrolls under the pointer would turn
+    viewMan().pointer().setWheelCapture(
+        this);  // else a knob that scrolls under the pointer would turn
 }
 
 // ---- Painting ----

@@ -5,6 +5,7 @@
 #include "AM_View/Controls/containers/AM_View_Rack.h"
 #include "AM_View/Controls/containers/AM_View_ScrollView.h"
 #include "AM_View/core/AM_Animation.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
 
 namespace {
@@ -15,7 +16,7 @@ bool isAmongItems(const std::vector<AM_ControlRef<>>& items, const AM_ViewContro
 
 void glideItem(AM_ViewControl& item, vec2 target, AM::Animation::Finish finish = {}) {
     using namespace AM::Animation;
-    item.viewMan().getAnimations().start(
+    item.viewMan().clock().getAnimations().start(
         makeAnimation(item, relativePositionStep(item.getRelativePosition(), target), easeOutCubic,
                       std::move(finish)));
 }
@@ -117,7 +118,7 @@ void AM_View_StackedRack::receiveMessage(AM_Object* sender, uint32_t message, ui
 // ---- Arranging ----
 
 void AM_View_StackedRack::arrangeItems(Transition transition, const Items& before) {
-    AM::Animation::Manager& animations = viewMan().getAnimations();
+    AM::Animation::Manager& animations = viewMan().clock().getAnimations();
     animations.finishAll();
 
     vec2 slot = startMargin_;
@@ -183,7 +184,7 @@ void AM_View_StackedRack::animateLength(float contentLength) {
     const float from = along(getBounds().size());
     const float to = std::max(contentLength, parent ? along(parent->getBounds().size()) : 0.0f);
     if (from != to)
-        viewMan().getAnimations().start(
+        viewMan().clock().getAnimations().start(
             makeAnimation(*this, isVertical() ? heightStep(from, to) : widthStep(from, to)));
 }
 

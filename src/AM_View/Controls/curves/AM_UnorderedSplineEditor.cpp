@@ -7,6 +7,8 @@
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/graphics/AM_View_SVG.h"
 
@@ -129,7 +131,7 @@ void AM_UnorderedSplineEditor::setEditCurveIndex(int index, bool notify) {
 
 void AM_UnorderedSplineEditor::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     const AM_View_Interface& engine = viewInterface();
     for (int i = 0; i < engine.getNumParameters(); ++i) {
         const ParamInfo* parameter = engine.getParamInfo(i);
@@ -242,7 +244,7 @@ void AM_UnorderedSplineEditor::sendCurves() {
 
 // A press on the editor has noted the ports by itself, and a drag on a palette notes them once.
 void AM_UnorderedSplineEditor::noteUndo() {
-    if (!viewMan().getUndoHistory().hasPendingStep())
+    if (!viewMan().history().getUndoHistory().hasPendingStep())
         pushUndoOfAllPorts(*this);
 }
 
@@ -265,7 +267,7 @@ void AM_UnorderedSplineEditor::loadCurveSet(std::span<const UnoSpline::Array> cu
         applyCurveKind(curve);
         settleEdit(curve, makeStartingSaw());
         if (const ParamInfo* slot = descriptor_.findCurveParameter(viewInterface(), i)) {
-            viewMan().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
+            viewMan().history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
                 viewMan(), "Change Parameter", *slot, nullptr));
             viewInterface().view_setParameter(static_cast<int>(slot->ParamID),
                                               AM_PortValue::record(curve));

@@ -3,6 +3,7 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/curves/AM_UnorderedSplineEditor.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
 
 namespace {
@@ -71,7 +72,7 @@ AM_Properties AM_UnorderedSplineEditor::getPropertyDescriptions() {
 void AM_UnorderedSplineEditor::updateStyle() {
     const auto colourOf = [&](int slot, std::string_view fallback) {
         return getColour(slot) || fallback.empty() ? getColour(slot)
-                                                   : viewMan().findColour(fallback);
+                                                   : viewMan().resources().findColour(fallback);
     };
     UNO_CurveStyle& style = workspace_.style;
     for (const CurveColourRole& role : curveColourRoles)

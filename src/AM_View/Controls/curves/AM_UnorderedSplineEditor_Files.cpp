@@ -4,6 +4,9 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/curves/AM_UnorderedSplineEditor.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
 #include "AM_View/geometry/UnoSpline_Ranges.h"
 #include "wavetables/WavFile.h"
@@ -26,7 +29,7 @@ std::vector<double> readNormalizedChannel(const AM_AudioBuffer& buffer) {
 }
 
 void reportFailedCurveExport(AM_ViewMan& viewMan, const std::string& reason) {
-    AM_Dialog::messageBox(&viewMan.getLocale(), "Wavetable Export failed", reason,
+    AM_Dialog::messageBox(&viewMan.prompts().getLocale(), "Wavetable Export failed", reason,
                           AM_Dialog::Button::ok, AM_Dialog::Icon::error);
 }
 
@@ -43,7 +46,8 @@ AM_DragDrop::DropDescription AM_UnorderedSplineEditor::getDropDescription(
 }
 
 bool AM_UnorderedSplineEditor::performDrop(AM_DragDrop::Session& session) {
-    if (viewMan().isPresetScanRunning() || viewMan().isArchiveInstallRunning())
+    if (viewMan().getViewInterface().isPresetScanRunning() ||
+        viewMan().transfers().isArchiveInstallRunning())
         return false;
     noteUndo();
     UnoSpline::Array& target = controller().getCurveAt(session.position());
@@ -149,7 +153,7 @@ void AM_UnorderedSplineEditor::exportWavetable() {
                                     .frameCount = numExportedFrames};
     if (!saveWavetable(description, file, "Exported Wavetable", renderCurveWavetable(curves)))
         return reportFailedCurveExport(viewMan(), "Can't write " + file.string());
-    if (AM_Dialog::showMessageBox(&viewMan().getLocale(), "Wavetable Exported", file.string(),
-                                  {"OK", "Show..."}) == 1)
+    if (AM_Dialog::showMessageBox(&viewMan().prompts().getLocale(), "Wavetable Exported",
+                                  file.string(), {"OK", "Show..."}) == 1)
         AM_FilesystemSupport::reveal(folder);
 }

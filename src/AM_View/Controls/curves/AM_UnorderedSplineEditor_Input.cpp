@@ -5,7 +5,13 @@
 #include "AM_View/Controls/pads/AM_View_RangeSlider.h"
 #include "AM_View/Controls/palette/AM_View_Palette.h"
 #include "AM_View/core/AM_UndoHistory.h"
+#include "AM_View/core/AM_ViewCursors.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
 
@@ -54,7 +60,7 @@ void AM_UnorderedSplineEditor::mouseWheel(int step, unsigned /*modifiers*/) {
     constexpr float growing = 1.5f;
     if (step == 0)
         return;
-    vec2 focus = viewMan().getLastMousePoint();
+    vec2 focus = viewMan().pointer().getLastMousePoint();
     if (const UNO_Target& hovered = controller().getHover().target;
         hovered && (hovered.position - focus).length() < reachOfFocus)
         focus = hovered.position;
@@ -85,11 +91,12 @@ void AM_UnorderedSplineEditor::mouseMove(vec2 /*previous*/, vec2 point) {
     if (controller().mouseMove(point) || movesHint)
         invalidate();
     updateInfoLine();
-    viewMan().setCursor(viewMan().getCursor(currentController_->getHover().hint.cursor));
+    viewMan().cursors().setCursor(
+        viewMan().cursors().getCursor(currentController_->getHover().hint.cursor));
 }
 
 void AM_UnorderedSplineEditor::mouseLeave(vec2 /*previous*/, vec2 /*point*/) {
-    viewMan().setCursor(nullptr);
+    viewMan().cursors().setCursor(nullptr);
     if (controller().mouseMove(std::nullopt))
         invalidate();
 }
@@ -97,10 +104,10 @@ void AM_UnorderedSplineEditor::mouseLeave(vec2 /*previous*/, vec2 /*point*/) {
 void AM_UnorderedSplineEditor::updateInfoLine() {
     if (currentController_->getInfoText().empty())
         return;
-    AM_ViewInfoLine& line = viewMan().getInfoLine(AM_ViewInfoLine::parameterLine);
+    AM_ViewInfoLine& line = viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
     line.setLabel("Point");
     line.setValueText(currentController_->getInfoText());
-    viewMan().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
+    viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }
 
 std::vector<std::string> AM_UnorderedSplineEditor::getCursorNames() const {
@@ -128,7 +135,7 @@ bool AM_UnorderedSplineEditor::handleKeyEvent(char32_t key, unsigned modifiers) 
     // The engine still has the curves as they were before the key.
     if (!controller().handleKey(key, modifiers))
         return false;
-    if (AM_UndoHistory& history = viewMan().getUndoHistory(); !history.isKeyGroupOpen()) {
+    if (AM_UndoHistory& history = viewMan().history().getUndoHistory(); !history.isKeyGroupOpen()) {
         pushUndoOfAllPorts(*this);
         history.openKeyGroup();
     }
@@ -138,7 +145,7 @@ bool AM_UnorderedSplineEditor::handleKeyEvent(char32_t key, unsigned modifiers) 
 
 bool AM_UnorderedSplineEditor::showContextMenu(vec2 point, unsigned modifiers,
                                                const UNO_Menu& entries) {
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     for (const auto& [code, label] : entries) {
         const int id = static_cast<int>(code);
         if (code == ToolCode::Spacer)
@@ -148,6 +155,6 @@ bool AM_UnorderedSplineEditor::showContextMenu(vec2 point, unsigned modifiers,
                            whileAlive(*this, [this, id] { executeTool(id, 1); }))
                 .setEnabled(isToolEnabled(id, 1));
     }
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
     return false;
 }

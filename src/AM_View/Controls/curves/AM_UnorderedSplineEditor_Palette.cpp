@@ -1,6 +1,9 @@
 // The cells of the curve editor's palette: what they show, what they do, and their icons.
 #include "AM_View/Controls/curves/AM_UnorderedSplineEditor.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/geometry/UnoSpline_Ranges.h"
 #include "AM_View/graphics/AM_View_SVG.h"
 #include "AM_View/svg/AM_SvgCurves.h"
@@ -253,9 +256,9 @@ void AM_UnorderedSplineEditor::executeTool(int id, int value) {
         return;
     finishEdit();
     // Only a press has a release that ends the step.
-    if (const AM_EventState event = viewMan().getEventState();
+    if (const AM_EventState event = viewMan().pointer().getEventState();
         event != AM_EventState::down && event != AM_EventState::drag)
-        viewMan().commitUndoStep();
+        viewMan().history().commitUndoStep();
 }
 
 // False: it is for the controller, or for the controller too.
@@ -359,7 +362,8 @@ void AM_UnorderedSplineEditor::refreshIcons() {
 void AM_UnorderedSplineEditor::takeShapesOfSkin() {
     for (int number = 1; UnoSpline::Array & shape : shapesController_.shapes) {
         const std::string name = "Curve_Shape" + std::to_string(number++) + ".svg";
-        if (const auto* picture = dynamic_cast<const AM_View_SVG*>(viewMan().findGraphic(name))) {
+        if (const auto* picture =
+                dynamic_cast<const AM_View_SVG*>(viewMan().resources().findGraphic(name))) {
             UnoSpline::Array drawn = extractCurve(picture->getDocument());
             mapToRegion(drawn, {0.0f, 0.0f, 1.0f, 1.0f});
             settleEdit(drawn, shape);

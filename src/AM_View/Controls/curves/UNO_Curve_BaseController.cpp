@@ -4,6 +4,7 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/curves/AM_CurveText.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/geometry/UnoSpline_Ranges.h"
 #include "AM_View/geometry/UnoSpline_Text.h"
 #include "AM_View/svg/AM_SvgCurves.h"
@@ -244,7 +245,8 @@ void UNO_Curve_BaseController::updateItem(PaletteItem& item) {
 }
 
 void UNO_Curve_BaseController::copyToClipboard(std::string text) const {
-    copyTextToClipboard(workspace.viewMan.startCopySession()->content(), std::move(text));
+    copyTextToClipboard(workspace.viewMan.transfers().startCopySession()->content(),
+                        std::move(text));
 }
 
 void UNO_Curve_BaseController::addSharedFunctions() {
@@ -261,11 +263,12 @@ void UNO_Curve_BaseController::addSharedFunctions() {
     functionTools[ToolCode::Paste] = {
         [this](Array& curve) {
             pasteFromClipboard(
-                workspace.viewMan.startPasteSession()->content(), curve, nullptr,
+                workspace.viewMan.transfers().startPasteSession()->content(), curve, nullptr,
                 findWavetableExportFolder(workspace.viewMan.getProcessDescription()));
         },
         Scope::wholeCurve, 'v', AM_Modifier::alt,
         [this] {
-            return countPasteItemsOnClipboard(workspace.viewMan.startPasteSession()->content()) > 0;
+            return countPasteItemsOnClipboard(
+                       workspace.viewMan.transfers().startPasteSession()->content()) > 0;
         }};
 }

@@ -2,6 +2,7 @@
 #include "AM_View/Controls/curves/AM_CurveText.h"
 #include "AM_View/Controls/curves/UNO_Curve_EditController.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/geometry/AM_SplineSmoothing.h"
 #include "AM_View/geometry/UnoSpline_Loop.h"
 #include "AM_View/geometry/UnoSpline_Ranges.h"
@@ -176,7 +177,7 @@ void UNO_Curve_EditController::listClipboardCommands(UNO_Menu& menu) {
         menu.insert(menu.end(), {{Copy, "Copy Selection"}, {CopySVG, "Copy Selection As SVG"}});
 
     const CurveClipboard content =
-        classifyCurveClipboard(workspace.viewMan.startPasteSession()->content());
+        classifyCurveClipboard(workspace.viewMan.transfers().startPasteSession()->content());
     if (content == CurveClipboard::number) {
         if (numSelected > 0)
             menu.push_back({Paste, "Paste Value"});

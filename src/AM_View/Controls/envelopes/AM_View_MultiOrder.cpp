@@ -5,6 +5,8 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/envelopes/AM_View_Multipoint.h"
 #include "AM_View/Controls/envelopes/PartnerMenu.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
 
 #include <bit>
@@ -77,7 +79,7 @@ void AM_View_MultiOrder::outputProperties(std::ostream& script) {
 
 void AM_View_MultiOrder::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addPartnerMenu(*this, "Attach MultiPoint", client_.get(),
                    [this](AM_View_Multipoint* client) { attachClient(client); });
 }
@@ -159,7 +161,7 @@ AM_Rect AM_View_MultiOrder::getEntryBox(int entry) const {
 
 void AM_View_MultiOrder::draw(AM_Context& context) {
     const auto colourOr = [this](int slot, std::string_view fallback) {
-        return getColour(slot) ? getColour(slot) : viewMan().findColour(fallback);
+        return getColour(slot) ? getColour(slot) : viewMan().resources().findColour(fallback);
     };
     const AM_Colour* fill = colourOr(backgroundColour, "trans black");
     const AM_Colour* border = colourOr(borderColour, "grey");

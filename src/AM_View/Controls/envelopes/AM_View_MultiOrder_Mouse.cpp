@@ -5,6 +5,8 @@
 #include "AM_View/Controls/envelopes/AM_View_MultiOrder.h"
 #include "AM_View/Controls/envelopes/AM_View_Multipoint.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
 
@@ -115,11 +117,11 @@ void AM_View_MultiOrder::cancelTracking() {
 // ---- The menu: each entry acts between the selected entry and another ----
 
 void AM_View_MultiOrder::showEntryMenu(int entry, vec2 point, unsigned modifiers) {
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     menu.addAction("Morph", whileAlive(*this, [this, entry] { morphAction(entry); }));
     menu.addAction("Duplicate", whileAlive(*this, [this, entry] { duplicateAction(entry); }));
     menu.addAction("Exchange", whileAlive(*this, [this, entry] { exchangeAction(entry); }));
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_MultiOrder::morphAction(int entry) {

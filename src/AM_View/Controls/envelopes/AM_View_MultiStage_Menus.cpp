@@ -3,6 +3,7 @@
 #include "AM_View/Controls/envelopes/AM_View_MultiStage.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 
 namespace {
 
@@ -29,7 +30,7 @@ void AM_View_MultiStage::addSnapItems(std::string_view name, std::initializer_li
         addMenuAction(*this, AM_STD::toText(choice == 0 ? "%s off" : "%s %d", name, choice), choose,
                       AM_Menu::checkMark(choice == snap));
     }
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
 }
 
 void AM_View_MultiStage::addPointerItems() {
@@ -45,22 +46,22 @@ void AM_View_MultiStage::addPointerItems() {
         };
         addMenuAction(*this, item.first, choose, AM_Menu::checkMark(item.second == pointerMode_));
     }
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
 }
 
 void AM_View_MultiStage::showEnvelopeMenu(vec2 point) {
     using Envelope = MultiStageEnvelope;
-    viewMan().beginMenu(this, point);
+    viewMan().menus().beginMenu(this, point);
     addMenuAction(*this, "Copy", [this] { copiedEnvelope = envelope(); });
     if (copiedEnvelope)
         addEditItem("Paste", [](Envelope& edited) { edited = *copiedEnvelope; });
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
 
     addEditItem("Half Size", [](Envelope& edited) { edited.stretch(0.5f); });
     if (envelope().length() <= Envelope::maximumUnits / 2)
         addEditItem("Double Size", [](Envelope& edited) { edited.stretch(2.0f); });
     addEditItem("Upside Down", &Envelope::turnUpsideDown);
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
 
     addSnapItems("Unit snap", {0, 3, 4, 6, 8}, settings_.unitSnap);
     addSnapItems("Value snap", {0, 12, 24, 36, 48, 15}, settings_.valueSnap);
@@ -72,18 +73,18 @@ void AM_View_MultiStage::showEnvelopeMenu(vec2 point) {
         if (edited.numSegments > 1)
             edited.spaceBy(edited.length() / static_cast<float>(edited.numSegments));
     });
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
 
     addPointerItems();
     buildMidiLearnMenu();
-    viewMan().popupMenu();
+    viewMan().menus().popupMenu();
 }
 
 // The host may load another envelope while the menu stands open, so the entries check again.
 void AM_View_MultiStage::showPointMenu(int index, vec2 point) {
     using Envelope = MultiStageEnvelope;
     drag_.point = index;
-    viewMan().beginMenu(this, point);
+    viewMan().menus().beginMenu(this, point);
     if (envelope().canRemovePoint(index))
         addEditItem("remove point", [index](Envelope& edited) { edited.removePoint(index); });
     if (index < envelope().loopEnd) {
@@ -97,7 +98,7 @@ void AM_View_MultiStage::showPointMenu(int index, vec2 point) {
         });
     }
     const AM_ControlRef<> self(this);
-    viewMan().popupMenu();
+    viewMan().menus().popupMenu();
     if (self)
         cancelTracking();
 }

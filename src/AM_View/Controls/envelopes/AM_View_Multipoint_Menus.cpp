@@ -1,6 +1,7 @@
 // The multipoint editor's two menus, and the commands behind their entries.
 #include "AM_View/Controls/envelopes/AM_View_Multipoint.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 
 namespace {
@@ -27,11 +28,12 @@ void setSmoothness(WaveSet::Curve& curve, const WaveSet::Selection& selection, f
 }  // namespace
 
 void AM_View_Multipoint::addCommandItem(Command command, std::string_view text) {
-    viewMan().addMenuItem(AM_Menu::rootMenu, AM_Menu::makeId(ControlCommand::own, command), text);
+    viewMan().menus().addMenuItem(AM_Menu::rootMenu, AM_Menu::makeId(ControlCommand::own, command),
+                                  text);
 }
 
 void AM_View_Multipoint::addClipboardItems() {
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addCommandItem(copyWaveSet, "copy waveset");
     if (copiedWaveSet)
         addCommandItem(pasteWaveSet, "paste waveset");
@@ -40,34 +42,34 @@ void AM_View_Multipoint::addClipboardItems() {
 void AM_View_Multipoint::showCurveMenu(vec2 point, std::optional<int> index) {
     menuPosition_ = fromScreen(point);
     menuPoint_ = index.value_or(0);
-    viewMan().beginMenu(this, point);
+    viewMan().menus().beginMenu(this, point);
     if (!index && curves_.canInsertPoint())
         addCommandItem(insertPoint, "insert point");
     if (curves_.canRemovePoint(menuPoint_))
         addCommandItem(removePoint, "remove point");
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
 
     const bool isForAll = selection_.none();
     addCommandItem(makeSmooth, isForAll ? "all smooth" : "smooth selected");
     addCommandItem(makeLinear, isForAll ? "all linear" : "linear selected");
     addCommandItem(makePeaks, isForAll ? "all peaks" : "peaks selected");
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
 
     addCommandItem(distribute, "distribute all");
     addCommandItem(lineUpOrClear, isEnoughToLineUp(selection_) ? "line up selected" : "clear");
     addClipboardItems();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     buildMidiLearnMenu();
-    viewMan().popupMenu();
+    viewMan().menus().popupMenu();
 }
 
 void AM_View_Multipoint::showSampleMenu(vec2 point) {
-    viewMan().beginMenu(this, point);
+    viewMan().menus().beginMenu(this, point);
     addCommandItem(blur, "blur");
     addCommandItem(sharpen, "sharpen");
     addCommandItem(maximize, "maximize");
     addClipboardItems();
-    viewMan().popupMenu();
+    viewMan().menus().popupMenu();
 }
 
 bool AM_View_Multipoint::executeMenuCommand(const AM_MenuChoice& choice) {

@@ -5,6 +5,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_EditedRecord.h"
 #include "AM_View/Controls/envelopes/PartnerMenu.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/manager/ScopedFlag.h"
 
 namespace {
@@ -63,7 +64,8 @@ const AM_View_SegmentEnvelope::Usage& AM_View_SegmentEnvelope::usage() const {
 }
 
 void AM_View_SegmentEnvelope::setProperty(std::string_view name, int id, std::string_view value) {
-    if (AM_ViewControl* named = name == magnifierRecord ? viewMan().findControl(value) : nullptr)
+    if (AM_ViewControl* named =
+            name == magnifierRecord ? viewMan().tree().findControl(value) : nullptr)
         setMagnifier(dynamic_cast<AM_View_SegmentEnvelope*>(named));
     else
         AM_ViewControl::setProperty(name, id, value);

@@ -4,6 +4,8 @@
 #include "AM_View/Controls/envelopes/AM_View_SegmentEnvelope.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPointer.h"
 #include "Platform/AM_Input.h"
 
 namespace {
@@ -136,13 +138,13 @@ void AM_View_SegmentEnvelope::mouseDrag(vec2 point) {
 
 void AM_View_SegmentEnvelope::showShapeMenu(int position, vec2 point) {
     static constexpr std::string_view names[] = {"Saw", "Square", "Triangle"};
-    viewMan().beginMenu(this, point);
+    viewMan().menus().beginMenu(this, point);
     for (int shape = 0; shape < Record::numShapes; ++shape) {
         addMenuAction(
             *this, names[shape], [this, position, shape] { setShape(position, shape); },
             AM_Menu::checkMark(shownRecord().shape[position] == shape));
     }
-    viewMan().popupMenu();
+    viewMan().menus().popupMenu();
 }
 
 // Reverses the segment; in a magnifier it straightens it.
@@ -170,7 +172,7 @@ void AM_View_SegmentEnvelope::beginWheelGesture() {
 void AM_View_SegmentEnvelope::mouseWheel(int step, unsigned modifiers) {
     constexpr float coarseRatchetStep = 0.1f;
     constexpr float fineRatchetStep = 0.01f;
-    const int position = findSegmentAt(viewMan().getLastMousePoint());
+    const int position = findSegmentAt(viewMan().pointer().getLastMousePoint());
     const int direction = step >= 1 ? 1 : -1;
     if (position < 0)
         return;

@@ -4,13 +4,15 @@
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTree.h"
 
 // One entry for every other control of the partner's type.
 template <typename Partner, typename Choose>
 void addPartnerMenu(AM_ViewControl& owner, std::string_view title, const Partner* present,
                     const Choose& choose) {
-    const int menu = owner.viewMan().addSubMenu(AM_Menu::rootMenu, title);
-    forEachViewControl(owner.viewMan().getRootControl(), [&](AM_ViewControl& control) {
+    const int menu = owner.viewMan().menus().addSubMenu(AM_Menu::rootMenu, title);
+    forEachViewControl(owner.viewMan().tree().getRootControl(), [&](AM_ViewControl& control) {
         const AM_ControlRef<Partner> partner = dynamic_cast<Partner*>(&control);
         if (!partner || &control == &owner || control.isDisposed())
             return;

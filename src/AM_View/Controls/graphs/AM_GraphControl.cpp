@@ -2,6 +2,7 @@
 
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/graphics/AM_Graphic.h"
 
@@ -139,8 +140,8 @@ void AM_GraphControl::addModeItems(AM_Menu::Menu& menu) {
     for (const ValueName& name : preference.choices) {
         const auto choose = [this, &preference, &name] {
             preferenceChanged(preference.key, name.text);
-            viewMan().setPreference(preference.section, preference.key, name.text, preference.id,
-                                    preference.type);
+            viewMan().preferences().setPreference(preference.section, preference.key, name.text,
+                                                  preference.id, preference.type);
         };
         menu.addAction(name.text, whileAlive(*this, choose))
             .setChecked(&name - preference.choices.data() == static_cast<int>(mode_));

@@ -4,6 +4,10 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/graphs/AM_View_DataGraph.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
@@ -86,7 +90,7 @@ void AM_View_DataGraph::mouseLeave(vec2, vec2) {
 
 void AM_View_DataGraph::showMenu(vec2 point, unsigned modifiers) {
     using enum AM_GraphAnalysis::HoverMode;
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     addModeItems(menu);
     if (canHover()) {
         menu.addSeparator();
@@ -99,12 +103,13 @@ void AM_View_DataGraph::showMenu(vec2 point, unsigned modifiers) {
         // As they are now: the pointer leaves its peak on the way into the menu.
         const auto copyPeaks = [this, text = analysis_.describePeaks()] {
             if (!text.empty())
-                AM_Clipboard::copyTextToClipboard(viewMan().startCopySession()->content(), text);
+                AM_Clipboard::copyTextToClipboard(
+                    viewMan().transfers().startCopySession()->content(), text);
         };
         menu.addSeparator();
         menu.addAction("Copy Peaks", AM_Menu::verbatim, whileAlive(*this, copyPeaks));
     }
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 // ---- Scope sources ----
@@ -166,7 +171,7 @@ AM_DragDrop::DropDescription AM_View_DataGraph::getDropDescription(AM_DragDrop::
     AM_DragDrop::DropDescription description;
     if (getParamInfo(samplePathPort) && !findDraggedSamples(session).empty()) {
         description.count = 1;
-        description.message = viewMan().getLocale().getString("Load Sample");
+        description.message = viewMan().prompts().getLocale().getString("Load Sample");
         description.operation = AM_DragDrop::Operation::copy;
     }
     return description;
@@ -174,7 +179,8 @@ AM_DragDrop::DropDescription AM_View_DataGraph::getDropDescription(AM_DragDrop::
 
 bool AM_View_DataGraph::performDrop(AM_DragDrop::Session& session) {
     const ParamInfo* parameter = getParamInfo(samplePathPort);
-    if (!parameter || viewMan().isArchiveInstallRunning() || viewMan().isPresetScanRunning())
+    if (!parameter || viewMan().transfers().isArchiveInstallRunning() ||
+        viewMan().getViewInterface().isPresetScanRunning())
         return false;
     const std::size_t room = std::min(
         longestSamplePath, static_cast<std::size_t>(std::max(parameter->maxValue, 1.0f)) - 1);
@@ -189,6 +195,6 @@ bool AM_View_DataGraph::performDrop(AM_DragDrop::Session& session) {
             pushParameterUndo(samplePathPort);
         writeParameterValue(samplePathPort, AM_PortValue::text(file.native()));
     }
-    viewMan().commitUndoStep();
+    viewMan().history().commitUndoStep();
     return hasTaken;
 }

@@ -3,7 +3,10 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/graphs/AM_View_GenericEQ_View.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
@@ -156,18 +159,18 @@ void AM_View_GenericEQ_View::mouseDoubleClick(vec2 point, unsigned) {
 void AM_View_GenericEQ_View::showBandInfo(int band) {
     const AM_GenericEQ::Band values = getBand(band, false);
     const int hertz = AM_PixelRect::truncate(eqLowestHertz * std::exp2(values.frequency / 12.0f));
-    AM_ViewInfoLine& line = viewMan().getInfoLine(AM_ViewInfoLine::parameterLine);
+    AM_ViewInfoLine& line = viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
     line.setLabel(AM_STD::toText("Band %d", band + 1));
     line.setValueText(hertz < 1000
                           ? AM_STD::toText("%.2f dB @ %d Hz", values.gain, hertz)
                           : AM_STD::toText("%.2f dB @ %.2f kHz", values.gain, hertz * 0.001));
-    viewMan().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
+    viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }
 
 // ---- The menu ----
 
 void AM_View_GenericEQ_View::showMenu(vec2 point, unsigned modifiers) {
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     menu.addAction("Copy", whileAlive(*this, [this] { copyBandValues(); }));
     menu.addAction("Paste", whileAlive(*this, [this] { pasteBandValues(); }))
         .setEnabled(clipboard_.has_value());
@@ -178,7 +181,7 @@ void AM_View_GenericEQ_View::showMenu(vec2 point, unsigned modifiers) {
     addModeItems(menu);
     menu.addSeparator();
     addActionItems(menu);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_GenericEQ_View::addFormantItems(AM_Menu::Menu& menu) {

@@ -2,6 +2,8 @@
 
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -73,9 +75,9 @@ const PreferenceDescriptor& AM_View_MultiDataGraph::getModePreference() const {
 
 bool AM_View_MultiDataGraph::mouseDown(vec2 point, unsigned modifiers) {
     if (modifiers & AM_Modifier::secondary) {
-        AM_Menu::Menu menu(&viewMan().getLocale());
+        AM_Menu::Menu menu(&viewMan().prompts().getLocale());
         addModeItems(menu);
-        viewMan().showMenuAt(point, modifiers, std::move(menu));
+        viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
     }
     return false;
 }

@@ -3,6 +3,8 @@
 #include "AM_View/Controls/containers/AM_View_StackedRack.h"
 #include "AM_View/Controls/grid/AM_View_Grid.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
 
@@ -32,7 +34,7 @@ std::function<void()> AM_View_Grid::makeEdit(Position position,
 void AM_View_Grid::showCellMenu(Position position, vec2 point, unsigned modifiers) {
     const GridCell cell = cellAt(position);
     const int numInputs = AM_Grid::getNumInputs(cell);
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     if (numInputs == 1 || numInputs == 2)
         addLaneEntries(menu, numInputs == 1 ? "Input " : "InputA ", position, AM_Grid::firstInput);
     if (numInputs == 2 || (numInputs == 1 && cell.has(AM_Grid_SideChain)))
@@ -50,7 +52,7 @@ void AM_View_Grid::showCellMenu(Position position, vec2 point, unsigned modifier
     menu.addAction("remove", makeEdit(position, remove));
     if (stackedRack_)
         addViewEntries(menu);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_Grid::addLaneEntries(AM_Menu::Menu& menu, const std::string& label, Position position,
@@ -115,5 +117,5 @@ void AM_View_Grid::showInstallMenu(Position target, vec2 point, unsigned modifie
                 moveCell(*from, target);
         });
     }
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }

@@ -3,6 +3,8 @@
 #include "AM_View/Controls/containers/AM_View_StackedRack.h"
 #include "AM_View/Controls/grid/AM_View_Grid.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 #include "AM_View/drawing/AM_Context.h"
 
@@ -103,7 +105,7 @@ void AM_View_Grid::setProperty(std::string_view name, int id, std::string_view v
     const auto record = std::ranges::find(clientRecords(), name, &ClientRecord::name);
     if (record == clientRecords().end())
         return AM_FontControl::setProperty(name, id, value);
-    linkClient(record->client, viewMan().findControl(value));
+    linkClient(record->client, viewMan().tree().findControl(value));
     if (!getClient(record->client))
         AM_STD::trace("WOOOPS... %s wants %s %s, but it doesn't exist...\n", getName(),
                       record->wording, value);
@@ -121,7 +123,7 @@ void AM_View_Grid::outputProperties(std::ostream& script) {
 
 void AM_View_Grid::buildEditMenu() {
     const auto offer = [this](std::string_view title, uint32_t message, void* data) {
-        const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, title);
+        const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, title);
         sendMessage(AM_TYPE_ViewControl, message, static_cast<uint32_t>(menu), data);
     };
     const auto offerType = [&](std::string_view title, std::string_view typeName,
@@ -131,7 +133,7 @@ void AM_View_Grid::buildEditMenu() {
         offer(title, AM_Message_CollectControlsOfType, &request);
     };
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     offerType("Attach Rack", AM_View_Rack::type.name, rack_);
     offerType("Attach StackedRack", AM_View_StackedRack::type.name, stackedRack_);
     offer("Attach Pane", AM_Message_CollectLayeredPanes, pane_.get());

@@ -3,6 +3,8 @@
 #include "AM_View/Controls/buttons/AM_StateButton.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 
 namespace AM_View_Groups {
@@ -194,12 +196,12 @@ std::optional<bool> Control::contextMenu(AM_ViewControl& sender, vec2 point, uns
             delegate->selectGroup(id);
     };
 
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     menu.addAction("Set To Selected Modules", takeSelection).setEnabled(!selection.empty());
     menu.addAction("Clear Group", [fill] { fill({}); }).setEnabled(!group(id).elements.empty());
     menu.addSeparator();
     menu.addAction("Rename Group...", [this, id] { renameGroup(id); });
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
     return false;
 }
 
@@ -212,10 +214,10 @@ void Control::renameGroup(int id) {
         if (self->delegate)
             self->delegate->groupsChanged();
     };
-    viewMan().showDialog("AM_View_Groups.rename",
-                         {AM_Dialog::makeTextProperty("Name", group(id).name),
-                          AM_Dialog::makeSizeProperty("Name", groupNameSize)},
-                         accept);
+    viewMan().prompts().showDialog("AM_View_Groups.rename",
+                                   {AM_Dialog::makeTextProperty("Name", group(id).name),
+                                    AM_Dialog::makeSizeProperty("Name", groupNameSize)},
+                                   accept);
 }
 
 }  // namespace AM_View_Groups

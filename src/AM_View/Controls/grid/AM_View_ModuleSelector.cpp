@@ -7,8 +7,13 @@
 #include "AM_View/Controls/containers/AM_Layout_Stack.h"
 #include "AM_View/Controls/grid/AM_GridRouting.h"
 #include "AM_View/core/AM_Animation.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -67,11 +72,11 @@ AM_View_ModuleSelector::AM_View_ModuleSelector(AM_ViewMan& viewMan, const AM_Rec
     setupPortsAndResources(
         {.ports = selectorPorts, .colours = selectorColours, .graphics = selectorGraphics});
     AM_View_ModuleSelector::getPropertyDescriptions().reset();
-    viewMan.addLayoutClient(*this);
+    viewMan.clock().addLayoutClient(*this);
 }
 
 AM_View_ModuleSelector::~AM_View_ModuleSelector() {
-    viewMan().removeLayoutClient(*this);
+    viewMan().clock().removeLayoutClient(*this);
 }
 
 AM_Properties AM_View_ModuleSelector::getPropertyDescriptions() {
@@ -113,7 +118,7 @@ void AM_View_ModuleSelector::close() {
 }
 
 void AM_View_ModuleSelector::setVisibleForLayer(bool visible, uint32_t layers, Asked asked) {
-    if (!visible || mode_ != OpenMode::closed || viewMan().isEditMode())
+    if (!visible || mode_ != OpenMode::closed || viewMan().editing().isEditMode())
         AM_ViewControl::setVisibleForLayer(visible, layers, asked);
 }
 
@@ -121,9 +126,9 @@ void AM_View_ModuleSelector::receiveMessage(AM_Object* sender, uint32_t message,
                                             void* data) {
     if (message == AM_Message_ViewInitialized) {
         needsRefresh_ = true;
-        if (!viewMan().isEditMode()) {
+        if (!viewMan().editing().isEditMode()) {
             close();
-            viewMan().getAnimations().finishAll();
+            viewMan().clock().getAnimations().finishAll();
         }
     }
     AM_ViewControl::receiveMessage(sender, message, value, data);
@@ -261,7 +266,7 @@ bool AM_View_ModuleSelector::mouseDown(AM_ViewControl& sender, vec2 point, unsig
         return false;
     }
     if (isAvailable && mode_ == OpenMode::drag)
-        viewMan().offerDragItems(*this);
+        viewMan().transfers().offerDragItems(*this);
     return true;
 }
 
@@ -283,13 +288,13 @@ void AM_View_ModuleSelector::showPresetMenu(const ModuleInfo& module, vec2 point
             choose(static_cast<int>(module.moduleID));
         });
     }
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void loadModulePreset(ModulePresetList& list, const std::filesystem::path& file) {
     auto undo = std::make_unique<AM_ViewControl_StateUndo>(list.getViewMan());
     if (list.loading().loadPresetFile(file))
-        list.getViewMan().addUndoObject(std::move(undo));
+        list.getViewMan().history().addUndoObject(std::move(undo));
 }
 
 // ---- Dragging ----

@@ -3,7 +3,7 @@
 
 #include "AM_View/Controls/captions/AM_View_Header.h"
 #include "AM_View/Controls/containers/AM_Layout_Box.h"
-#include "AM_View/core/AM_ViewMan_Types.h"
+#include "AM_View/core/AM_TimerClient.h"
 #include "AM_View/transfer/AM_Clipboard.h"
 #include "AudioModulesFrame/stock/AM_GridStructure.h"
 

@@ -2,6 +2,8 @@
 
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -283,7 +285,7 @@ void AM_View_EQView::clear() {
 }
 
 void AM_View_EQView::showMenu(vec2 point, unsigned modifiers) {
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     menu.addAction("Copy", [this] {
         variant_.clipboard.assign(portValues_.begin(), portValues_.begin() + numSettings());
     });
@@ -302,5 +304,5 @@ void AM_View_EQView::showMenu(vec2 point, unsigned modifiers) {
                 entry.setChecked(mode == eqMode_);
         }
     }
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }

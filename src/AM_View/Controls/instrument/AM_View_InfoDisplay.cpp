@@ -4,7 +4,10 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_DisplayInfo.h"
+#include "AM_View/core/AM_ViewClock.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Colour.h"
@@ -165,8 +168,8 @@ void AM_View_InfoDisplay::followTask() {
     task.percent = percent;
 
     if (!task.endTime && task.progress->isDone())
-        task.endTime = viewMan().getTime();
-    if (task.endTime && viewMan().getTime() - *task.endTime >= finishedTaskNanoseconds) {
+        task.endTime = viewMan().clock().getTime();
+    if (task.endTime && viewMan().clock().getTime() - *task.endTime >= finishedTaskNanoseconds) {
         task_.reset();
         invalidate();
     }
@@ -210,7 +213,7 @@ void AM_View_InfoDisplay::draw(AM_Context& context) {
     } else if (!helpText_.empty()) {
         context.drawText(helpText_, getBounds(), AM_TextAlignment::centre, true);
     } else if (infoTicks_ > 0) {
-        drawInfoLine(context, viewMan().getInfoLine(shownLine_));
+        drawInfoLine(context, viewMan().infoLines().getInfoLine(shownLine_));
     } else {
         drawMode(context);
         drawPreset(context);
@@ -361,14 +364,15 @@ void AM_View_InfoDisplay::addContextMenuItems(AM_Menu::Menu& menu) {
 
 void AM_View_InfoDisplay::buildEditMenu() {
     const auto addSwitch = [this](uint32_t number, std::string_view text, bool isOn) {
-        viewMan().addMenuItem(AM_Menu::rootMenu, AM_Menu::makeId(ControlCommand::own, number), text,
-                              AM_Menu::checkMark(isOn));
+        viewMan().menus().addMenuItem(AM_Menu::rootMenu,
+                                      AM_Menu::makeId(ControlCommand::own, number), text,
+                                      AM_Menu::checkMark(isOn));
     };
     AM_FontControl::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     for (int line = 0; line < AM_ViewInfoLine::count; ++line)
         addSwitch(1u << line, infoLineEntries[line], showsLine(line));
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addSwitch(channelEntryNumber, channelEntry, offersChannels_);
 }
 

@@ -1,6 +1,9 @@
 // The menus of the info display: presets on a click, the expert's settings on a context click.
 #include "AM_View/Controls/instrument/AM_View_InfoDisplay.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
@@ -74,7 +77,7 @@ bool AM_View_InfoDisplay::mouseDown(vec2 point, unsigned modifiers) {
     if (isEditMode())
         return false;
     const bool isContextClick = modifiers & AM_Modifier::secondary;
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     if (isContextClick)
         addMidiLearnMenu(menu);
     else
@@ -90,14 +93,14 @@ bool AM_View_InfoDisplay::mouseDown(vec2 point, unsigned modifiers) {
         for (const std::string& name : modeNames_)
             modes.add(name);
     }
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
     return false;  // the menu has taken the release
 }
 
 void AM_View_InfoDisplay::addMidiLearnMenu(AM_Menu::Menu& menu) const {
     const ParamInfo* mode = getParamInfo(learnModePort);
     const ParamInfo* controllerType = getParamInfo(learnTypePort);
-    if (!mode || !controllerType || viewMan().findControl("MidiLearnPane"))
+    if (!mode || !controllerType || viewMan().tree().findControl("MidiLearnPane"))
         return;
     AM_Menu::Menu& controllers = menu.addSubMenu("MIDI Controllers", AM_Menu::translated);
     ValueChoices modes(controllers, viewInterface(), *mode);

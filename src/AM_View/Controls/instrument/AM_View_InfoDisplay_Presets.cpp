@@ -1,7 +1,12 @@
 // How the info display changes the sound: by a dropped preset, and back to the defaults.
 #include "AM_View/Controls/instrument/AM_View_InfoDisplay.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
@@ -57,13 +62,13 @@ PresetFileFolder* findShownFileFolder(const ModulePresetList& list) {
 AM_DragDrop::DropDescription AM_View_InfoDisplay::getDropDescription(
     AM_DragDrop::Session& session) {
     const ModulePresetList* list = findReadyList(viewMan());
-    if (!list || viewMan().isArchiveInstallRunning() ||
+    if (!list || viewMan().transfers().isArchiveInstallRunning() ||
         (session.initiator() && session.initiator()->getSourceName() != list->getShortTypeName()))
         return {};
     const auto preset = findOnlyPreset(session, *list);
     if (!preset)
         return {};
-    AM_Locale& locale = viewMan().getLocale();
+    AM_Locale& locale = viewMan().prompts().getLocale();
     if (preset->item->checkCompatibility(list->getIdentity()) != AM_Clipboard::Error::none)
         return refuseDrop(locale.getString("Not Allowed (preset not compatible)"));
     const std::filesystem::path* file = fileOfMatch(*preset);
@@ -105,7 +110,7 @@ void AM_View_InfoDisplay::confirmInit() {
     using AM_Dialog::Button;
     const AM_ControlRef<> self(this);
     const auto answer = AM_Dialog::messageBox(
-        &viewMan().getLocale(), AM_Dialog::key("Load Init Preset?"),
+        &viewMan().prompts().getLocale(), AM_Dialog::key("Load Init Preset?"),
         AM_Dialog::key("Beware, current setting will be lost!"), Button::ok | Button::cancel);
     if (self && answer == Button::ok)
         initPluginState();
@@ -114,10 +119,10 @@ void AM_View_InfoDisplay::confirmInit() {
 void AM_View_InfoDisplay::initPluginState() {
     AM_View_Interface& engine = viewInterface();
     auto undo = std::make_unique<AM_ViewControl_StateUndo>(viewMan());
-    const std::string author = viewMan().getPreferencesAuthor();
+    const std::string author = viewMan().preferences().getPreferencesAuthor();
     if (!engine.setModuleStateInfo(makeInitText(author)))
         return;
-    viewMan().addUndoObject(std::move(undo));
+    viewMan().history().addUndoObject(std::move(undo));
     engine.sendCom("AudioMan", "SET_PLUGIN_INIT_STATE", author);
 
     // The load has emptied name and folder.
@@ -127,9 +132,9 @@ void AM_View_InfoDisplay::initPluginState() {
         list->current().setCurrentPresetName(initPresetName, initPresetExtension);
         list->shown().clearSelection(true);
     }
-    viewMan().commitUndoStep();
+    viewMan().history().commitUndoStep();
     engine.updateAllControls();
-    viewMan().presetNameChanged();
+    viewMan().infoLines().presetNameChanged();
 }
 
 // The browser stays where it is; the new sound counts as one of the shown folder.

@@ -2,6 +2,8 @@
 
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 
@@ -136,18 +138,19 @@ void AM_View_KeyboardBase::releaseOwnNote() {
 }
 
 void AM_View_KeyboardBase::mouseDoubleClick(vec2 point, unsigned modifiers) {
-    viewMan().setActiveControl(this, true);
+    viewMan().pointer().setActiveControl(this, true);
     if (trackMouseDown(point, modifiers))
-        viewMan().setTracking(true);
+        viewMan().pointer().setTracking(true);
 }
 
 // ---- The GUI editor ----
 
 void AM_View_KeyboardBase::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
-    viewMan().addMenuItem(AM_Menu::rootMenu, AM_Menu::makeId(ControlCommand::own, verticalEntry),
-                          "vertical", AM_Menu::Flag::checkable);
+    viewMan().menus().addMenuSeparator();
+    viewMan().menus().addMenuItem(AM_Menu::rootMenu,
+                                  AM_Menu::makeId(ControlCommand::own, verticalEntry), "vertical",
+                                  AM_Menu::Flag::checkable);
 }
 
 bool AM_View_KeyboardBase::executeMenuCommand(const AM_MenuChoice& choice) {

@@ -3,6 +3,8 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -211,7 +213,7 @@ void AM_View_KeyboardV2::sendScale(unsigned bits) {
 }
 
 void AM_View_KeyboardV2::showScaleMenu(int root, vec2 point, unsigned modifiers) {
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     for (const KeyboardScale& scale : keyboardScales) {
         menu.addAction(scale.name, [this, root, &scale] {
             AM_STD::trace("Setting key %d to %s - %s", root, scale.name, scale.pattern);
@@ -222,7 +224,7 @@ void AM_View_KeyboardV2::showScaleMenu(int root, vec2 point, unsigned modifiers)
     menu.addAction("Clear", [this] { sendScale(0); });
     menu.addSeparator();
     buildMidiLearnActions(menu);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 // ---- Drawing ----
@@ -289,8 +291,9 @@ void AM_View_KeyboardV2::addContextMenuItems(AM_Menu::Menu& menu) {
 
 void AM_View_KeyboardV2::buildEditMenu() {
     AM_View_KeyboardBase::buildEditMenu();
-    viewMan().addMenuItem(AM_Menu::rootMenu, AM_Menu::makeId(ControlCommand::own, noteOffEntry),
-                          noteOffLabel, AM_Menu::checkMark(releasesOnMouseUp()));
+    viewMan().menus().addMenuItem(AM_Menu::rootMenu,
+                                  AM_Menu::makeId(ControlCommand::own, noteOffEntry), noteOffLabel,
+                                  AM_Menu::checkMark(releasesOnMouseUp()));
 }
 
 bool AM_View_KeyboardV2::executeMenuCommand(const AM_MenuChoice& choice) {

@@ -7,6 +7,8 @@
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewRegistry.h"
 #include "AM_View/core/AM_View_Interface.h"
 
 namespace {
@@ -73,7 +75,7 @@ bool AM_ChoiceControl::isAllowed(int value) const {
 void AM_ChoiceControl::followNames() {
     nameList_ = nullptr;
     for (const std::string_view key : listKeysOf(getParamInfo()))
-        nameList_ = nameList_ ? nameList_ : viewMan().findNameList(key);
+        nameList_ = nameList_ ? nameList_ : viewMan().registry().findNameList(key);
     if (nameList_)
         valueNames_.clear();
     else
@@ -300,7 +302,7 @@ void AM_ChoiceControl::addContextMenuItems(AM_Menu::Menu& menu) {
 void AM_ChoiceControl::buildEditMenu() {
     AM_FontControl::buildEditMenu();
     addEditMenuEntries();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addMenuSwitch(*this, "iterate", iterates_);
     addMenuSwitch(*this, "invisible Default", hidesDefault_);
 }

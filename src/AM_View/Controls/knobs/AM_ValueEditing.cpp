@@ -2,8 +2,11 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_MenuActions.h"
+#include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewRegistry.h"
 #include "AudioModulesFrame/values/AM_ValueToString.h"
 
 float stepOfRange(float span, std::span<const AM_RangeStep> largeRanges) {
@@ -28,7 +31,7 @@ const ParamInfo* findStandInTarget(const AM_ViewControl& control, int port,
 
 void addConverterMenu(AM_ViewControl& control, int number, std::string_view title) {
     AM_Port& port = *control.getPort(number);
-    const int menu = control.viewMan().addSubMenu(AM_Menu::rootMenu, title);
+    const int menu = control.viewMan().menus().addSubMenu(AM_Menu::rootMenu, title);
     const auto add = [&](std::string_view name, const AM_ValueToString::Converter* converter) {
         const auto use = [&port, converter] {
             port.converter = converter;
@@ -37,12 +40,13 @@ void addConverterMenu(AM_ViewControl& control, int number, std::string_view titl
         addMenuAction(control, name, use, AM_Menu::checkMark(converter == port.converter), menu);
     };
     add("None", nullptr);
-    for (const AM_ValueToString::Converter* converter : control.viewMan().getValueToStrings())
+    for (const AM_ValueToString::Converter* converter :
+         control.viewMan().registry().getValueToStrings())
         add(converter->key(), converter);
 }
 
 void addAttachPaneEntries(AM_ViewControl& control, AM_ViewControl* attached) {
-    const int menu = control.viewMan().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
+    const int menu = control.viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
     control.sendMessage(AM_TYPE_ViewControl, AM_Message_CollectLayeredPanes,
                         static_cast<uint32_t>(menu), attached);
 }
@@ -52,9 +56,9 @@ bool executeLearnCommand(AM_ViewControl& control, const AM_MenuChoice& choice) {
     if (!parameter || choice.context == editMenuContext)
         return false;
     if (choice.entry.id == AM_Menu::makeId(ControlCommand::own, startLearnIndex))
-        control.viewMan().midiLearnController(parameter->ParamID);
+        control.viewMan().midiLearn().midiLearnController(parameter->ParamID);
     else if (choice.entry.id == AM_Menu::makeId(ControlCommand::own, clearLearnIndex))
-        control.viewMan().midiUnlearnController(parameter->ParamID);
+        control.viewMan().midiLearn().midiUnlearnController(parameter->ParamID);
     else
         return false;
     return true;

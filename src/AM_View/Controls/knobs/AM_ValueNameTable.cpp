@@ -2,6 +2,7 @@
 
 #include "AM_View/Controls/captions/AM_View_Label.h"
 #include "AM_View/Controls/common/AM_ControlEdits.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewNames.h"
 #include "AM_View/core/AM_View_Interface.h"
@@ -56,9 +57,10 @@ void showNameInLabel(AM_ViewControl& control, std::optional<std::string_view> na
 void showInInfoLine(AM_ViewControl& control, const ParamInfo& parameter,
                     std::string_view valueText) {
     const ModuleInfo* module = control.viewInterface().getModuleInfo(parameter.moduleID);
-    AM_ViewInfoLine& line = control.viewMan().getInfoLine(AM_ViewInfoLine::parameterLine);
+    AM_ViewInfoLine& line =
+        control.viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
     line.setSource(module ? module->longName : "");
     line.setLabel(parameter.longName);
     line.setValueText(valueText);
-    control.viewMan().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
+    control.viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }

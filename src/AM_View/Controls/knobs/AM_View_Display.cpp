@@ -4,6 +4,7 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -100,8 +101,8 @@ void AM_View_Display::draw(AM_Context& context) {
 }
 
 void AM_View_Display::drawOverlay(AM_Context& context, const AM_Rect&) {
-    const AM_Colour* line = viewMan().findColour("ModMatrixBeamOut");
-    const AM_Colour* frame = viewMan().findColour("ModMatrixBeamOver");
+    const AM_Colour* line = viewMan().resources().findColour("ModMatrixBeamOut");
+    const AM_Colour* frame = viewMan().resources().findColour("ModMatrixBeamOver");
     if (!frame)
         frame = line ? line : getColour(textColour);
     beam_.draw(context, {.outer = line ? line->getRGBA() : plainBeamColour,

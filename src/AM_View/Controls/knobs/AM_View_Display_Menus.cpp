@@ -4,6 +4,9 @@
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/Controls/knobs/AM_View_Display.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
@@ -42,7 +45,7 @@ void AM_View_Display::selectMenuValue(int index, const ParamInfo* parameter) {
 
 void AM_View_Display::showMenu(vec2 point, unsigned modifiers) {
     const bool isContextMenu = (modifiers & AM_Modifier::secondary) != 0;
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     if (hasKind(ParamKind::target))
         addModulationItems(menu);
     else if (!isContextMenu || iterates() || getRange().span() < listedSpanLimit)
@@ -51,7 +54,7 @@ void AM_View_Display::showMenu(vec2 point, unsigned modifiers) {
         menu.addSeparator();
         buildMidiLearnActions(menu);
     }
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_Display::addChoice(AM_Menu::Menu& menu, std::string_view label, int index,
@@ -122,7 +125,7 @@ void AM_View_Display::addFollowingParameterMenus(AM_Menu::Menu& menu) {
 void AM_View_Display::addRecentTargets(AM_Menu::Menu& menu) {
     std::vector<const ParamInfo*> targets;
     for (int age = 1; age <= numRecentTargets; ++age) {
-        const ParamInfo* recent = viewMan().getRecentParameter(age);
+        const ParamInfo* recent = viewMan().pointer().getRecentParameter(age);
         if (canBeModulated(recent) && std::ranges::count(targets, recent) == 0)
             targets.push_back(recent);
     }
@@ -137,7 +140,7 @@ void AM_View_Display::addRecentTargets(AM_Menu::Menu& menu) {
 }
 
 void AM_View_Display::addUnassignItem(AM_Menu::Menu& menu) {
-    AM_Locale& locale = viewMan().getLocale();
+    AM_Locale& locale = viewMan().prompts().getLocale();
     if (getWholeValue() == -1) {
         addChoice(menu, locale.getString("not assigned"), unassignedIndex, true);
     } else if (const ParamInfo* target = viewInterface().getParamInfo(getWholeValue())) {
@@ -177,7 +180,7 @@ void AM_View_Display::addContextMenuItems(AM_Menu::Menu& menu) {
 }
 
 void AM_View_Display::addEditMenuEntries() {
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addAttachPaneEntries(*this, clientPane_);
 }
 

@@ -3,6 +3,7 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/knobs/AM_View_Display.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "Platform/AM_Input.h"
 
 namespace {
@@ -89,7 +90,7 @@ void AM_View_Display::mouseDrag(vec2 point) {
 void AM_View_Display::dragValue(vec2 point) {
     float change = lastDragY_ - point.y;
     if (mouseTravel_ > 0) {
-        const float editorHeight = viewMan().getRootControl()->getBounds().height;
+        const float editorHeight = viewMan().tree().getRootControl()->getBounds().height;
         change *=
             safeDivide(getRange().span() * 100.0f, static_cast<float>(mouseTravel_) * editorHeight);
     }

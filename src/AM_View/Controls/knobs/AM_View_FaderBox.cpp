@@ -4,6 +4,7 @@
 #include "AM_View/Controls/knobs/AM_ValuePainting.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "Platform/AM_Input.h"
 
 namespace {
@@ -114,6 +115,6 @@ void AM_View_FaderBox::copySettingsTo(AM_ViewControl& clone) {
 
 void AM_View_FaderBox::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addMenuSwitch(*this, "vertical", isVertical_);
 }

@@ -8,6 +8,7 @@
 #include "AM_View/Controls/knobs/AM_ValuePainting.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/drawing/AM_Context.h"
 
 namespace {
@@ -257,10 +258,10 @@ void AM_View_Knob::addContextMenuItems(AM_Menu::Menu& menu) {
 
 void AM_View_Knob::buildEditMenu() {
     AM_View_ModClient::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addMenuSwitch(*this, "touchSelect", touchSelects_);
     for (const ValueCopy& entry : listValueCopies())
         addMenuAction(*this, entry.label, entry.perform);
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addConverterMenu(*this);
 }

@@ -6,6 +6,8 @@
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/Controls/knobs/AM_ValuePainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
 
@@ -89,11 +91,11 @@ const ParamInfo* AM_View_KnobInt::findPortParamForModule(const AM_ModuleRequest&
 
 bool AM_View_KnobInt::mouseDown(vec2 point, unsigned modifiers) {
     if (modifiers & AM_Modifier::secondary) {
-        AM_Menu::Menu menu(&viewMan().getLocale());
+        AM_Menu::Menu menu(&viewMan().prompts().getLocale());
         if (value_.range().span() < listedSpanLimit)
             addStepItems(menu);
         buildMidiLearnActions(menu);
-        viewMan().showMenuAt(point, modifiers, std::move(menu));
+        viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
         return false;
     }
     if (modifiers & AM_Modifier::control) {

@@ -4,6 +4,9 @@
 #include "AM_View/Controls/modulation/AM_ModMatrixAccess.h"
 #include "AM_View/Controls/modulation/AM_ModulationLink.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
 
@@ -104,7 +107,7 @@ bool AM_View_Knob::mouseDown(vec2 point, unsigned modifiers) {
 // routings of that slot's source.
 void AM_View_Knob::announceTouch() {
     if (touchSelects_ && getMenuChoice())
-        viewMan().setActiveLayerName(*getMenuChoice());
+        viewMan().tree().setActiveLayerName(*getMenuChoice());
 
     const AM_View_Interface& engine = viewInterface();
     const ParamInfo* parameter = value_.parameter();
@@ -175,7 +178,7 @@ float AM_View_Knob::getCoarseChange(float distance, float customScale) const {
         return truncateToGrid(customScale * distance, customScaleGrids, span);
     if (mouseTravel_ == 0)
         return distance / dragUnitsPerStep * stepOfRange(span, knobWheelSteps);
-    const float editorHeight = viewMan().getRootControl()->getBounds().height;
+    const float editorHeight = viewMan().tree().getRootControl()->getBounds().height;
     return safeDivide(distance, static_cast<float>(mouseTravel_) / 100.0f * editorHeight) * span;
 }
 
@@ -232,19 +235,19 @@ void AM_View_Knob::mouseWheel(int step, unsigned modifiers) {
 // ---- Menus ----
 
 void AM_View_Knob::showValueMenu(vec2 point, unsigned modifiers) {
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     addChoiceItems(menu, *this, menuPort, menuNames_);
     buildMidiLearnActions(menu);
     addAssignToMenu(menu);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_Knob::showContextMenu(vec2 point, unsigned modifiers) {
     if (!value_.parameter())
         return;
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     buildMidiLearnActions(menu);
     addAssignToMenu(menu);
     MC_buildRemoveModulationMenu(menu);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }

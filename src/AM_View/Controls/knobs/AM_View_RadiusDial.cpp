@@ -3,6 +3,8 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -96,10 +98,10 @@ void AM_View_RadiusDial::draw(AM_Context& context) {
 
 bool AM_View_RadiusDial::mouseDown(vec2 point, unsigned modifiers) {
     if (modifiers & AM_Modifier::secondary) {
-        AM_Menu::Menu menu(&viewMan().getLocale());
+        AM_Menu::Menu menu(&viewMan().prompts().getLocale());
         buildMidiLearnActions(menu);
         addAssignToMenu(menu);
-        viewMan().showMenuAt(point, modifiers, std::move(menu));
+        viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
         return false;
     }
     pressPoint_ = point;

@@ -6,6 +6,7 @@
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "Platform/AM_Input.h"
 
@@ -172,8 +173,8 @@ void AM_View_Rec_Knob::copySettingsTo(AM_ViewControl& clone) {
 
 void AM_View_Rec_Knob::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
-    const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Rec Param Offset");
+    viewMan().menus().addMenuSeparator();
+    const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Rec Param Offset");
     for (int distance = 1; distance <= largestOfferedDistance; ++distance)
         addMenuAction(
             *this, AM_STD::toText("Param +%d", distance),

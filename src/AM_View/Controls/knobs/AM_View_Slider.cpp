@@ -5,7 +5,9 @@
 #include "AM_View/Controls/knobs/AM_ValuePainting.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewNames.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AudioModulesFrame/preferences/PreferenceDescriptor.h"
@@ -203,7 +205,7 @@ void AM_View_Slider::setProperty(std::string_view name, int id, std::string_view
     } else if (name == "order") {
         isUpsideDown_ = value == "upsideDown";
     } else if (name == "clientpane" && id >= 0 && id < std::ssize(layers_.clients)) {
-        if (AM_ViewControl* pane = viewMan().findControl(value))
+        if (AM_ViewControl* pane = viewMan().tree().findControl(value))
             layers_.clients[static_cast<std::size_t>(id)] = pane;
     }
     AM_View_ModClient::setProperty(name, id, value);
@@ -232,12 +234,12 @@ void AM_View_Slider::copySettingsTo(AM_ViewControl& clone) {
 
 void AM_View_Slider::buildEditMenu() {
     AM_View_ModClient::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addMenuSwitch(*this, "vertical", isVertical_);
     addMenuSwitch(*this, "upsideDown", isUpsideDown_);
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addConverterMenu(*this);
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addAttachPaneEntries(*this, layers_.clients.front());
 }
 

@@ -5,6 +5,8 @@
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/Controls/knobs/AM_View_Slider.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
@@ -155,7 +157,7 @@ void AM_View_Slider::mouseWheel(int step, unsigned modifiers) {
 // ---- The menu ----
 
 void AM_View_Slider::showContextMenu(vec2 point, unsigned modifiers) {
-    AM_Locale& locale = viewMan().getLocale();
+    AM_Locale& locale = viewMan().prompts().getLocale();
     AM_Menu::Menu menu(&locale);
     buildMidiLearnActions(menu);
     addAssignToMenu(menu);
@@ -168,5 +170,5 @@ void AM_View_Slider::showContextMenu(vec2 point, unsigned modifiers) {
                        AM_Menu::verbatim, whileAlive(*this, choose));
     }
     MC_buildRemoveModulationMenu(menu);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }

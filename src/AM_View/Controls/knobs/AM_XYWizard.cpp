@@ -6,6 +6,7 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 
 namespace {
@@ -96,7 +97,7 @@ void AM_XYWizard::setLabel(char kind, std::string_view text) {
         engine_.findParameterByName("Orba", AM_STD::toText("XY%d", padNumber_) + kind);
     if (!label)
         return;
-    viewMan_.addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
+    viewMan_.history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
         viewMan_, "Change Parameter", *label, nullptr));
     engine_.setStringParameter(*label, text);
 }

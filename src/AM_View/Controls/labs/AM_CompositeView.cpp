@@ -3,7 +3,10 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/knobs/AM_View_Slider.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 #include "AM_View/graphics/AM_View_SVG.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
@@ -67,7 +70,7 @@ void AM_CompositeView::setEditGraphic(AM_Graphic* graphic) {
         setLabelText(graphic->getName());
     zoom_ = 0.0f;
     pan_ = {};
-    viewMan().setCurrentGraphic(graphic);
+    viewMan().editing().setCurrentGraphic(graphic);
     invalidate();
 }
 
@@ -165,7 +168,7 @@ void AM_CompositeView::mouseMove(vec2, vec2 point) {
 }
 
 void AM_CompositeView::mouseLeave(vec2, vec2) {
-    if (viewMan().isMenuOpen())
+    if (viewMan().menus().isMenuOpen())
         return;  // it may be asked for the sample
     sampleText_.clear();
     invalidate();
@@ -207,33 +210,34 @@ std::string AM_CompositeView::sampleColour(vec2 point) const {
 // ---- The menu ----
 
 bool AM_CompositeView::showMenu(vec2 point, unsigned modifiers) {
-    viewMan().beginMenu(this, point);
+    viewMan().menus().beginMenu(this, point);
     if (graphic_)
         addGraphicItems();
-    viewMan().addGraphicsMenu(AM_Menu::rootMenu, AM_Menu::makeId(showGraphicCommand, 1));
-    return viewMan().popupMenu(modifiers);
+    viewMan().menus().addGraphicsMenu(AM_Menu::rootMenu, AM_Menu::makeId(showGraphicCommand, 1));
+    return viewMan().menus().popupMenu(modifiers);
 }
 
 void AM_CompositeView::addGraphicItems() {
     AM_ViewMan& manager = viewMan();
     const auto add = [&](uint32_t item, std::string_view text, bool isEnabled) {
-        manager.addMenuItem(AM_Menu::rootMenu, AM_Menu::makeId(ControlCommand::own, item), text,
-                            isEnabled ? 0 : AM_Menu::Flag::disabled);
+        manager.menus().addMenuItem(AM_Menu::rootMenu, AM_Menu::makeId(ControlCommand::own, item),
+                                    text, isEnabled ? 0 : AM_Menu::Flag::disabled);
     };
     add(copySample, "Sample Hex", true);
-    const int sizes = manager.addSubMenu(AM_Menu::rootMenu, "Sample Size");
+    const int sizes = manager.menus().addSubMenu(AM_Menu::rootMenu, "Sample Size");
     for (const int size : {1, 3, 5, 7, 9})
-        manager.addMenuItem(sizes, AM_Menu::makeId(ControlCommand::own, firstSampleSize + size),
-                            AM_STD::toText("%d Pixels", size),
-                            AM_Menu::checkMark(size == sampleSize_));
-    manager.addMenuSeparator();
-    if (AM_Graphic* last = manager.getCurrentGraphic(); last && last->isShown())
-        manager.addMenuItem(AM_Menu::rootMenu, showGraphicCommand, last->getName(), 0, last);
-    manager.addMenuSeparator();
+        manager.menus().addMenuItem(
+            sizes, AM_Menu::makeId(ControlCommand::own, firstSampleSize + size),
+            AM_STD::toText("%d Pixels", size), AM_Menu::checkMark(size == sampleSize_));
+    manager.menus().addMenuSeparator();
+    if (AM_Graphic* last = manager.editing().getCurrentGraphic(); last && last->isShown())
+        manager.menus().addMenuItem(AM_Menu::rootMenu, showGraphicCommand, last->getName(), 0,
+                                    last);
+    manager.menus().addMenuSeparator();
     add(copyAdjustments, "Copy Adjustments", graphic_->hasAdjustments());
     add(pasteAdjustments, "Paste Adjustments", copiedAdjustments.has_value());
     add(resetAdjustments, "Reset Adjustments", graphic_->hasAdjustments());
-    manager.addMenuSeparator();
+    manager.menus().addMenuSeparator();
 }
 
 bool AM_CompositeView::executeMenuCommand(const AM_MenuChoice& choice) {
@@ -245,7 +249,8 @@ bool AM_CompositeView::executeMenuCommand(const AM_MenuChoice& choice) {
     else if (item > firstSampleSize)
         sampleSize_ = static_cast<int>(item - firstSampleSize);
     else if (item == copySample && !sampleText_.empty())
-        AM_Clipboard::copyTextToClipboard(viewMan().startCopySession()->content(), sampleText_);
+        AM_Clipboard::copyTextToClipboard(viewMan().transfers().startCopySession()->content(),
+                                          sampleText_);
     else if (item == copyAdjustments && graphic_)
         copiedAdjustments = graphic_->getAdjustments();
     else if (item == pasteAdjustments && graphic_ && copiedAdjustments)

@@ -2,6 +2,7 @@
 #include "AM_View/Controls/labs/AM_LabControl.h"
 
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/graphics/AM_Graphic.h"
 
@@ -24,7 +25,7 @@ void AM_LabControl::publishEdit(AM_Graphic& graphic) {
 
 std::vector<AM_Graphic*> AM_LabControl::listGraphics(GraphicTest test) const {
     std::vector<AM_Graphic*> graphics;
-    for (AM_Graphic& graphic : AM_Siblings<AM_Graphic>(viewMan().getGraphicsRoot())) {
+    for (AM_Graphic& graphic : AM_Siblings<AM_Graphic>(viewMan().resources().getGraphicsRoot())) {
         if (graphic.isFlag20Set() && test(graphic))
             graphics.push_back(&graphic);
     }

@@ -4,6 +4,11 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewThemes.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 #include "AM_View/graphics/AM_GraphicFactory.h"
 #include "AM_View/graphics/AM_View_StackGraphic.h"
@@ -158,7 +163,7 @@ void AM_ViewGraphicControl::mouseDrag(vec2 point) {
 }
 
 void AM_ViewGraphicControl::mouseWheel(int step, unsigned) {
-    const vec2 point = viewMan().getLastMousePoint();
+    const vec2 point = viewMan().pointer().getLastMousePoint();
     if (const auto cell = findCell(getTopStrip(), getTopRows().size(), point))
         stepTopCell(*cell, static_cast<float>(step));
     else if (const auto row = findCell(getLayerStrip(), getLayerRows().size(), point))
@@ -170,29 +175,30 @@ void AM_ViewGraphicControl::mouseWheel(int step, unsigned) {
 void AM_ViewGraphicControl::showMenu(vec2 point, unsigned modifiers) {
     AM_ViewMan& manager = viewMan();
     const auto idOf = [](WorkbenchItem item) { return AM_Menu::makeId(ControlCommand::own, item); };
-    manager.beginMenu(this, point);
+    manager.menus().beginMenu(this, point);
     if (stack_) {
-        const int adjustments = manager.addSubMenu(AM_Menu::rootMenu, "Add New...");
+        const int adjustments = manager.menus().addSubMenu(AM_Menu::rootMenu, "Add New...");
         for (const std::string_view name :
              {AM_View_StackBlur::typeName, AM_View_StackHSV::typeName})
-            manager.addMenuItem(adjustments, idOf(newAdjustment), name);
-        manager.addMenuItem(AM_Menu::rootMenu, idOf(newFolder), "New Folder");
-        manager.addGraphicsMenu(manager.addSubMenu(AM_Menu::rootMenu, "Add Graphic"),
-                                AM_Menu::makeId(addGraphicCommand, 1));
+            manager.menus().addMenuItem(adjustments, idOf(newAdjustment), name);
+        manager.menus().addMenuItem(AM_Menu::rootMenu, idOf(newFolder), "New Folder");
+        manager.menus().addGraphicsMenu(
+            manager.menus().addSubMenu(AM_Menu::rootMenu, "Add Graphic"),
+            AM_Menu::makeId(addGraphicCommand, 1));
     }
-    manager.addMenuItem(AM_Menu::rootMenu, idOf(newStack), "New Stack");
-    for (AM_Graphic& graphic : AM_Siblings<AM_Graphic>(manager.getGraphicsRoot())) {
+    manager.menus().addMenuItem(AM_Menu::rootMenu, idOf(newStack), "New Stack");
+    for (AM_Graphic& graphic : AM_Siblings<AM_Graphic>(manager.resources().getGraphicsRoot())) {
         if (auto* stack = dynamic_cast<AM_View_StackGraphic*>(&graphic))
-            manager.addMenuItem(AM_Menu::rootMenu, idOf(chooseStack), stack->getName(),
-                                AM_Menu::checkMark(stack == stack_), stack);
+            manager.menus().addMenuItem(AM_Menu::rootMenu, idOf(chooseStack), stack->getName(),
+                                        AM_Menu::checkMark(stack == stack_), stack);
     }
-    manager.popupMenu(modifiers);
+    manager.menus().popupMenu(modifiers);
 }
 
 void AM_ViewGraphicControl::buildEditMenu() {
     AM_LabControl::buildEditMenu();
-    viewMan().addMenuSeparator();
-    const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Attach NodeView");
+    viewMan().menus().addMenuSeparator();
+    const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Attach NodeView");
     AM_ControlOffer offer{AM_View_NodeView::type.name, nodeView_, ControlCommand::attachPane};
     sendMessage(AM_TYPE_ViewControl, AM_Message_CollectControlsOfType, static_cast<uint32_t>(menu),
                 &offer);
@@ -213,17 +219,17 @@ bool AM_ViewGraphicControl::executeMenuCommand(const AM_MenuChoice& choice) {
     else if (entry.index() == newFolder)
         addLayer(std::make_unique<AM_View_StackFolder>());
     else if (entry.index() == newAdjustment)
-        addImage(viewMan().registerGraphic(
-            createGraphicByType(entry.text, &viewMan(), stack_->getId())));
+        addImage(viewMan().resources().registerGraphic(
+            createGraphicByType(entry.text, &viewMan().resources(), stack_->getId())));
     return true;
 }
 
 void AM_ViewGraphicControl::createStack() {
-    auto stack = std::make_unique<AM_View_StackGraphic>(&viewMan(),
-                                                        static_cast<int>(viewMan().getSkinState()));
+    auto stack = std::make_unique<AM_View_StackGraphic>(
+        &viewMan().resources(), static_cast<int>(viewMan().themes().getSkinState()));
     stack->setRootElement(std::make_unique<AM_View_StackFolder>());
     setStack(*stack);
-    viewMan().registerGraphic(std::move(stack));
+    viewMan().resources().registerGraphic(std::move(stack));
 }
 
 void AM_ViewGraphicControl::addLayer(std::unique_ptr<AM_View_StackElement> layer) {
@@ -257,7 +263,7 @@ void AM_ViewGraphicControl::setProperty(std::string_view name, int id, std::stri
     if (name == "blendMode") {
         AM_View_Property(name, blendMode_, blendModeNames, AM_BlendMode::normal).fromText(value);
     } else if (name == "clientNodeView") {
-        attachNodeView(viewMan().findControl<AM_View_NodeView>(value));
+        attachNodeView(viewMan().tree().findControl<AM_View_NodeView>(value));
         if (!nodeView_)
             AM_STD::trace("WOOOPS... %s wants clientNodeView %s, but it doesn't exist...",
                           getName(), value);

@@ -4,6 +4,8 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
 #include "AM_View/graphics/AM_ViewNode.h"
@@ -191,7 +193,7 @@ void AM_View_NodeView::mouseDoubleClick(vec2 point, unsigned) {
             node->rename(name);
         node->nodeChanged();
     };
-    viewMan().requestTextInput(*this, {.text = row->node->getName(), .accept = accept});
+    viewMan().textInput().requestTextInput(*this, {.text = row->node->getName(), .accept = accept});
 }
 
 void AM_View_NodeView::mouseWheel(int step, unsigned) {
@@ -227,7 +229,7 @@ void AM_View_NodeView::drawRow(AM_Context& context, const Row& row, const AM_Rec
         context.fillRect({rect.x, rect.bottom() - 1.0f, rect.width, 1.0f});
     }
     AM_Rect box = rect.inset(1.0f);
-    drawRowIcon(context, viewMan().findGraphic(node.isHidden() ? "empty" : "eye"), box);
+    drawRowIcon(context, viewMan().resources().findGraphic(node.isHidden() ? "empty" : "eye"), box);
     box.x += box.height + static_cast<float>(row.level) * indentWidth;
     context.setColourObject(getColour(textColour));
     if (canFold(node)) {
@@ -235,7 +237,7 @@ void AM_View_NodeView::drawRow(AM_Context& context, const Row& row, const AM_Rec
         box.x += triangleWidth + 2.0f;
     }
     if (AM_Graphic* icon =
-            node.getIcon() ? node.getIcon() : viewMan().findGraphic("GUI_ItemIcon")) {
+            node.getIcon() ? node.getIcon() : viewMan().resources().findGraphic("GUI_ItemIcon")) {
         drawRowIcon(context, icon, box);
         box.x += box.height;
     }

@@ -2,7 +2,11 @@
 #include "AM_View/Controls/labs/AM_View_ShapeView.h"
 
 #include "AM_STD/AM_Text.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_Shape.h"
@@ -63,7 +67,7 @@ void AM_View_ShapeView::setShape(AM_Shape* shape) {
     activeParameter_ = hoveredColour_ = std::nullopt;
     setLabelText(shape ? shape->getName() : "shape lab");
     updateColourViews();
-    viewMan().setCurrentGraphic(shape);
+    viewMan().editing().setCurrentGraphic(shape);
     invalidate();
 }
 
@@ -78,13 +82,14 @@ void AM_View_ShapeView::applyColour(AM_Colour* colour, int slot) {
     shape_->setColour(slot, colour);
     publishEdit(*shape_);
     updateColourViews();
-    viewMan().setCurrentColour(colour);
+    viewMan().editing().setCurrentColour(colour);
 }
 
 void AM_View_ShapeView::updateColourViews() {
     constexpr int numViews = 16;
     for (int slot = 0; slot < numViews; ++slot) {
-        if (AM_ViewControl* view = viewMan().findControl(AM_STD::toText("*i*Col_Co%d", slot + 1)))
+        if (AM_ViewControl* view =
+                viewMan().tree().findControl(AM_STD::toText("*i*Col_Co%d", slot + 1)))
             view->receiveMessage(this, AM_Message_SelectColour, static_cast<uint32_t>(slot),
                                  shape_ ? shape_->getColour(slot) : nullptr);
     }
@@ -127,7 +132,7 @@ bool AM_View_ShapeView::mouseDown(vec2 point, unsigned modifiers) {
     } else if (const std::optional<int> slot = findColourAt(point)) {
         AM_Menu::Menu menu;
         addColourItems(menu, *slot);
-        viewMan().showMenuAt(point, modifiers, std::move(menu));
+        viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
     } else {
         showLabMenu(point, modifiers);
     }
@@ -141,7 +146,7 @@ void AM_View_ShapeView::mouseDrag(vec2 point) {
 }
 
 void AM_View_ShapeView::mouseWheel(int step, unsigned) {
-    if (const std::optional<int> index = findParameterAt(viewMan().getLastMousePoint()))
+    if (const std::optional<int> index = findParameterAt(viewMan().pointer().getLastMousePoint()))
         editParameter(*index, static_cast<float>(step));
 }
 

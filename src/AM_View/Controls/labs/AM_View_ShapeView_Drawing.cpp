@@ -3,6 +3,7 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/labs/AM_View_ShapeView.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_PixelMath.h"
 #include "AM_View/graphics/AM_Shape.h"
@@ -41,9 +42,9 @@ public:
         for (int slot = 0; solo && slot < shape.getNumColours(); ++slot) {
             kept_.push_back(shape.getColour(slot));
             if (slot != *solo)
-                shape.setColour(slot, viewMan.findColour("invisible"));
+                shape.setColour(slot, viewMan.resources().findColour("invisible"));
             else if (!kept_.back() && !shape.isColourMarked(slot))
-                shape.setColour(slot, viewMan.findColour("trans white"));
+                shape.setColour(slot, viewMan.resources().findColour("trans white"));
         }
     }
     ~SoloColour() {

@@ -2,7 +2,12 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/labs/AM_View_ShapeView.h"
 #include "AM_View/core/AM_ResourceMenus.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTextInput.h"
+#include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_FrameShapes.h"
@@ -49,7 +54,7 @@ void AM_View_ShapeView::showLabMenu(vec2 point, unsigned modifiers) {
     }
     addShapeItems(menu);
     addSettingItems(menu);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
     invalidate();
 }
 
@@ -60,7 +65,7 @@ void AM_View_ShapeView::addColourItems(AM_Menu::Menu& menu, int slot) {
     };
     offer(menu, nullptr);
     menu.addSeparator();
-    if (AM_Colour* last = viewMan().getCurrentColour(); last && last->isFlag20Set())
+    if (AM_Colour* last = viewMan().editing().getCurrentColour(); last && last->isFlag20Set())
         offer(menu, last);
     menu.addSeparator();
     AM_Menu::Menu& standard = menu.addSubMenu("Standard");
@@ -80,13 +85,13 @@ void AM_View_ShapeView::addShapeItems(AM_Menu::Menu& menu) {
         place.addAction(shape->getName(), AM_Menu::verbatim,
                         [=, this] { setShape(static_cast<AM_Shape*>(shape)); });
     };
-    if (AM_Graphic* last = viewMan().getCurrentGraphic();
+    if (AM_Graphic* last = viewMan().editing().getCurrentGraphic();
         last && last->isFlag20Set() && isEditableShape(*last))
         offer(menu, last);
     menu.addSeparator();
     std::vector groups{&menu};
-    for (int group = 1; group < AM_ViewMan::getNumGraphicPaths(); ++group)
-        groups.push_back(&menu.addSubMenu(AM_ViewMan::getGraphicPathName(group)));
+    for (int group = 1; group < AM_ViewResources::getNumGraphicPaths(); ++group)
+        groups.push_back(&menu.addSubMenu(AM_ViewResources::getGraphicPathName(group)));
     for (AM_Graphic* shape : listGraphics(isEditableShape)) {
         const auto group = static_cast<std::size_t>(shape->getPath());
         offer(*groups[group < groups.size() ? group : 0], shape);
@@ -119,13 +124,13 @@ void AM_View_ShapeView::addSettingItems(AM_Menu::Menu& menu) {
 }
 
 void AM_View_ShapeView::createShape(std::string_view typeName) {
-    std::unique_ptr<AM_Graphic> shape =
-        createGraphicByType(typeName, &viewMan(), static_cast<int>(viewMan().getSkinState()));
+    std::unique_ptr<AM_Graphic> shape = createGraphicByType(
+        typeName, &viewMan().resources(), static_cast<int>(viewMan().themes().getSkinState()));
     // The skin may hold a shape that got this name in an earlier session.
-    for (int number = 1; viewMan().findGraphic(shape->getName()); ++number)
+    for (int number = 1; viewMan().resources().findGraphic(shape->getName()); ++number)
         shape->setName(AM_STD::toText("Shape %d", number));
     shape->setPath(AM_GraphicPath::shapes);
-    setShape(&static_cast<AM_Shape&>(viewMan().registerGraphic(std::move(shape))));
+    setShape(&static_cast<AM_Shape&>(viewMan().resources().registerGraphic(std::move(shape))));
 }
 
 void AM_View_ShapeView::duplicateShape() {
@@ -137,9 +142,9 @@ void AM_View_ShapeView::duplicateShape() {
 
 void AM_View_ShapeView::renameShape() {
     const auto accept = [this, shape = shape_](const std::string& name) {
-        if (!name.empty() && !viewMan().findGraphic(name))
+        if (!name.empty() && !viewMan().resources().findGraphic(name))
             shape->setName(name);
         setShape(shape);
     };
-    viewMan().requestTextInput(*this, {.text = shape_->getName(), .accept = accept});
+    viewMan().textInput().requestTextInput(*this, {.text = shape_->getName(), .accept = accept});
 }

@@ -3,6 +3,8 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/geometry/AM_RectHelpers.h"
 
@@ -33,7 +35,7 @@ void AM_Beam::begin(vec2 point) {
     // Overlays are sorted by level as they join, and no raised pane may hide the beam.
     const int level = owner_.getLevel();
     owner_.setLevel(std::numeric_limits<int>::max());
-    owner_.viewMan().setOverlay(owner_, true);
+    owner_.viewMan().painter().setOverlay(owner_, true);
     owner_.setLevel(level);
     aim(point, nullptr);
 }
@@ -43,8 +45,8 @@ void AM_Beam::moveTo(vec2 point, const std::function<bool(AM_ViewControl&)>& acc
         return;
     AM_ViewMan& viewMan = owner_.viewMan();
     suspendOverlays(suspended_, true, viewMan);
-    viewMan.invalidateRect(bounds_);
-    AM_ViewControl* control = viewMan.findControlAt(point);
+    viewMan.painter().invalidateRect(bounds_);
+    AM_ViewControl* control = viewMan.tree().findControlAt(point);
     aim(point, control && control != &owner_ && accepts(*control) ? control : nullptr);
 }
 
@@ -53,8 +55,8 @@ AM_ViewControl* AM_Beam::end() {
         return nullptr;
     AM_ViewMan& viewMan = owner_.viewMan();
     suspendOverlays(suspended_, false, viewMan);
-    viewMan.setOverlay(owner_, false);
-    viewMan.invalidateRect(bounds_);
+    viewMan.painter().setOverlay(owner_, false);
+    viewMan.painter().invalidateRect(bounds_);
     return std::exchange(target_, {});
 }
 
@@ -66,7 +68,7 @@ void AM_Beam::aim(vec2 point, AM_ViewControl* target) {
                   .united(squareAround(end_, beamCrosshair.reach()));
     if (target)
         bounds_ = bounds_.united(target->getBounds().inset(-beamWidth));
-    owner_.viewMan().invalidateRect(bounds_);
+    owner_.viewMan().painter().invalidateRect(bounds_);
 }
 
 void AM_Beam::draw(AM_Context& context, const AM_BeamStyle& style) const {

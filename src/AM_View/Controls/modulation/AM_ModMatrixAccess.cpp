@@ -5,6 +5,8 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewRegistry.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
 
@@ -136,7 +138,7 @@ std::vector<ModRouting> findModulationsToTarget(AM_View_Interface& engine, int p
 
 std::string getModSourceName(const AM_View_Interface& engine, int source) {
     const ValueNames names = engine.getModulatorList();
-    const ValueNameList* menu = engine.getViewMan()->findNameList("ModulationMenu");
+    const ValueNameList* menu = engine.getViewMan()->registry().findNameList("ModulationMenu");
     if (source < 0)  // the menu's separators
         return {};
     if (const AM_MenuRegistry::Item* item = menu ? menu->findByValue(source) : nullptr)
@@ -180,7 +182,7 @@ std::optional<AM_Menu::Menu> buildRemoveModulationMenu(AM_ViewControl& owner,
                                                        const std::function<bool()>& showsMatrix) {
     if (routings.empty())
         return std::nullopt;
-    AM_Locale& locale = owner.viewMan().getLocale();
+    AM_Locale& locale = owner.viewMan().prompts().getLocale();
     AM_Menu::Menu menu(&locale, locale.getString("remove modulation"));
     for (const ModRouting& routing : routings) {
         const auto remove = [slot = routing.slot, destination = routing.destination, showsMatrix] {

@@ -8,6 +8,11 @@
 #include "AM_View/Controls/modulation/AM_ModulationLink.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTextInput.h"
+#include "AM_View/dialogs/AM_TextRequest.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "Platform/AM_Input.h"
@@ -34,7 +39,7 @@ AM_View_ModAssigner::AM_View_ModAssigner(AM_ViewMan& viewMan, const AM_Rect& bou
     setupPortsAndResources(
         {.colours = assignerColours, .graphics = assignerGraphics, .flags = ControlFlag::timer});
     if (!getColour(textColour))
-        storeColour(viewMan.findColour("black"), textColour);
+        storeColour(viewMan.resources().findColour("black"), textColour);
     assignerProperties().reset();
 }
 
@@ -177,13 +182,13 @@ void AM_View_ModAssigner::dropOn(AM_ViewControl& target) {
 }
 
 void AM_View_ModAssigner::showContextMenu(vec2 point, unsigned modifiers) {
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     std::optional<AM_Menu::Menu> removals = buildRemoveModulationMenu(
         *this, findModulationsFromSource(viewInterface(), getSourceIndex()), RoutingEnd::target,
         [this] { return showsMatrix_; });
     if (removals)
         menu.appendSubMenu(std::move(*removals));
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 bool AM_View_ModAssigner::handleMouseMove(vec2, vec2) {
@@ -204,8 +209,8 @@ void AM_View_ModAssigner::setHovered(bool isHovered) {
 
 const AM_Colour* AM_View_ModAssigner::findBeamColour(AM_ViewMan& viewMan,
                                                      std::string_view fallback) {
-    const AM_Colour* colour = viewMan.findColour("ModMatrixBeamOver");
-    return colour ? colour : viewMan.findColour(fallback);
+    const AM_Colour* colour = viewMan.resources().findColour("ModMatrixBeamOver");
+    return colour ? colour : viewMan.resources().findColour(fallback);
 }
 
 AM_ModulationColours AM_View_ModAssigner::getModulationColours() const {
@@ -299,10 +304,10 @@ void AM_View_ModAssigner::buildEditMenu() {
         .text = displayText_,
         .capacity = longestAssignerText + 1,
         .accept = [this](const std::string& text) { displayText_ = text; }};
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addMenuAction(*this, "Display Text",
-                  [this, request] { viewMan().requestTextInput(*this, request); });
-    viewMan().addMenuSeparator();
+                  [this, request] { viewMan().textInput().requestTextInput(*this, request); });
+    viewMan().menus().addMenuSeparator();
     for (const ValueName& source : viewInterface().getModulatorList())
         addMenuAction(
             *this, source.text, [this, source] { setSourceName(source.text); },

@@ -5,6 +5,7 @@
 #include "AM_View/Controls/modulation/AM_ModulationLink.h"
 #include "AM_View/Controls/modulation/AM_View_ModAssigner.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "Platform/AM_Input.h"
@@ -113,7 +114,7 @@ void AM_View_ModClient::cancelTracking() {
 }
 
 bool AM_View_ModClient::MC_wheelMatrixParameter(int steps, unsigned modifiers) {
-    if (!isOnActiveSpot(viewMan().getLastMousePoint()))
+    if (!isOnActiveSpot(viewMan().pointer().getLastMousePoint()))
         return false;
     isSpotFine_ = (modifiers & AM_Modifier::shift) != 0;
     heldDepth_.hold(*depth_, "Change Mod Depth");

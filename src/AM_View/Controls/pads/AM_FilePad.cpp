@@ -6,6 +6,10 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/pads/AM_NumberedSlots.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -97,7 +101,7 @@ void AM_FilePad::clear() {
 
 bool AM_FilePad::mouseDown(vec2 point, unsigned modifiers) {
     const AM_ControlRef<> self(this);  // another program may take its time over the clipboard
-    const auto pasted = listWaveFiles(viewMan().startPasteSession()->content());
+    const auto pasted = listWaveFiles(viewMan().transfers().startPasteSession()->content());
     if (!self)
         return false;
     const auto paste = [this, pasted] {
@@ -106,14 +110,14 @@ bool AM_FilePad::mouseDown(vec2 point, unsigned modifiers) {
             takePath(file);
         }
     };
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     if (!pasted.empty())
         menu.addAction("Paste", whileAlive(*this, paste));
     menu.addAction("Clear", whileAlive(*this, [this] { clear(); }));
     menu.addAction("Pick File", whileAlive(*this, [this] { pickFile(); }));
     if (sampleFolder_ == SampleFolder::flat)
         addSampleItems(menu);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
     return false;
 }
 
@@ -158,7 +162,8 @@ void AM_FilePad::dragLeave(AM_DragDrop::Session&) {
 
 bool AM_FilePad::performDrop(AM_DragDrop::Session& session) {
     setHover(Hover::none);
-    if (viewMan().isArchiveInstallRunning() || viewMan().isPresetScanRunning())
+    if (viewMan().transfers().isArchiveInstallRunning() ||
+        viewMan().getViewInterface().isPresetScanRunning())
         return false;
     const std::vector<std::filesystem::path> files = listWaveFiles(session.content());
     if (files.empty())

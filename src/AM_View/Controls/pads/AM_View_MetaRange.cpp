@@ -5,6 +5,8 @@
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -246,7 +248,7 @@ void AM_View_MetaRange::drawTarget(AM_Context& context) const {
 // There a double click renames a control.
 void AM_View_MetaRange::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addMenuAction(*this, "Slot Number", [this] { askForSlot(); });
 }
 
@@ -255,7 +257,7 @@ void AM_View_MetaRange::askForSlot() {
         if (const float number = AM_STD::readFiniteNumber(text); metaSlotNumbers.contains(number))
             bindSlot(static_cast<int>(number));
     };
-    viewMan().requestTextInput(*this, {.text = {}, .accept = accept});
+    viewMan().textInput().requestTextInput(*this, {.text = {}, .accept = accept});
 }
 
 void AM_View_MetaRange::bindSlot(int number) {

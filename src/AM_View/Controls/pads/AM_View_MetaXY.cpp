@@ -9,6 +9,8 @@
 #include "AM_View/Controls/pads/AM_NumberedSlots.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -296,8 +298,8 @@ void AM_View_MetaXY::setProperty(std::string_view name, int id, std::string_view
 
 void AM_View_MetaXY::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
-    const int modes = viewMan().addSubMenu(AM_Menu::rootMenu, "Display Mode");
+    viewMan().menus().addMenuSeparator();
+    const int modes = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Display Mode");
     for (int number = 0; const std::string_view name : metaDisplayModeNames) {
         const auto mode = static_cast<DisplayMode>(number++);
         const auto choose = [this, mode] {
@@ -309,9 +311,9 @@ void AM_View_MetaXY::buildEditMenu() {
     }
     addMenuAction(*this, "Selection 2 X", [this] { assignSelection(x_); });
     addMenuAction(*this, "Selection 2 Y", [this] { assignSelection(y_); });
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addConverterMenu(*this, x_.firstPort, "Value To String X");
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addConverterMenu(*this, y_.firstPort, "Value To String Y");
 }
 
@@ -322,7 +324,7 @@ void AM_View_MetaXY::assignSelection(Axis& axis) {
     for (int port = axis.firstPort; port < end; ++port)
         connectParameterPort(port, nullptr);
     int free = axis.firstPort;
-    forEachViewControl(viewMan().getRootControl(), [&](AM_ViewControl& control) {
+    forEachViewControl(viewMan().tree().getRootControl(), [&](AM_ViewControl& control) {
         if (free == end || &control == this || !control.isSelected() || control.getNumPorts() == 0)
             return;
         connectParameterPort(free, control.getParamInfo());

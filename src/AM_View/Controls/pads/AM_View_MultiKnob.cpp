@@ -5,7 +5,10 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/core/AM_MenuActions.h"
+#include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "Platform/AM_Input.h"
 
@@ -121,15 +124,17 @@ void AM_View_MultiKnob::mouseDoubleClick(vec2, unsigned) {
 
 void AM_View_MultiKnob::showMenu(Zone& zone, vec2 point, unsigned modifiers) {
     AM_ViewMan& manager = viewMan();
-    AM_Menu::Menu menu(&manager.getLocale());
+    AM_Menu::Menu menu(&manager.prompts().getLocale());
     addChoiceItems(menu, *this, zone.menuPort, zone.names);
     if (const ParamInfo* parameter = zone.value.parameter()) {
         const uint32_t id = parameter->ParamID;
-        menu.addAction("MidiLearn", [&manager, id] { manager.midiLearnController(id); });
+        menu.addAction("MidiLearn",
+                       [&manager, id] { manager.midiLearn().midiLearnController(id); });
         if (!getParamInfo(zone.menuPort))
-            menu.addAction("MidiUnLearn", [&manager, id] { manager.midiUnlearnController(id); });
+            menu.addAction("MidiUnLearn",
+                           [&manager, id] { manager.midiLearn().midiUnlearnController(id); });
     }
-    manager.showMenuAt(point, modifiers, std::move(menu));
+    manager.menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 // ---- Painting ----
@@ -212,6 +217,6 @@ void AM_View_MultiKnob::copySettingsTo(AM_ViewControl& clone) {
 
 void AM_View_MultiKnob::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addMenuSwitch(*this, "touchSelect", settings_.touchSelects);
 }

@@ -5,7 +5,10 @@
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/Controls/pads/AM_Commands.h"
 #include "AM_View/Controls/pads/AM_NumberedSlots.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -179,11 +182,11 @@ void AM_View_MultiXY::mouseUp(vec2 point) {
 
 void AM_View_MultiXY::showXYValue(int index) {
     const int xPort = firstValuePort + 2 * index;
-    AM_ViewInfoLine& line = viewMan().getInfoLine(AM_ViewInfoLine::parameterLine);
+    AM_ViewInfoLine& line = viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
     line.setLabel(AM_STD::toText("X/Y%d", index + 1));
     line.setValueText(formatCoordinate(getValue(xPort)) + "/" +
                       formatCoordinate(getValue(xPort + 1)));
-    viewMan().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
+    viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }
 
 void AM_View_MultiXY::mouseDoubleClick(vec2 point, unsigned) {
@@ -209,7 +212,7 @@ void AM_View_MultiXY::mouseWheel(int step, unsigned) {
 }
 
 void AM_View_MultiXY::showContextMenu(vec2 point, unsigned modifiers) {
-    AM_Locale& locale = viewMan().getLocale();
+    AM_Locale& locale = viewMan().prompts().getLocale();
     AM_Menu::Menu menu(&locale);
     for (int index = 0; allowsDisabling_ && index < numXYs; ++index) {
         const int port = firstStatePort + index;
@@ -228,7 +231,7 @@ void AM_View_MultiXY::showContextMenu(vec2 point, unsigned modifiers) {
             if (self)
                 AM_Commands::callCommand(*self, commandPort, command, label);
         });
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 // ---- Painting ----

@@ -5,6 +5,10 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/geometry/AM_RectHelpers.h"
 #include "AM_View/manager/ScopedFlag.h"
@@ -190,7 +194,8 @@ void AM_View_RangeSlider::changeZoomLevel(float change) {
 void AM_View_RangeSlider::timer() {
     if (slide_)
         continueSlide();
-    const bool hasKeys = viewMan().getActiveControl() == this && viewMan().isKeyControlEnabled();
+    const bool hasKeys =
+        viewMan().pointer().getActiveControl() == this && viewMan().options().isKeyControlEnabled();
     if (std::exchange(showsSelection_, hasKeys) != hasKeys)
         invalidate();
     if (getParamInfo(fixedMaxPort) && std::exchange(fixedMax_, getValue(fixedMaxPort)) != fixedMax_)
@@ -299,7 +304,7 @@ AM_Properties AM_View_RangeSlider::getPropertyDescriptions() {
 }
 
 void AM_View_RangeSlider::setProperty(std::string_view name, int id, std::string_view value) {
-    AM_ViewControl* control = name == "client" ? viewMan().findControl(value) : nullptr;
+    AM_ViewControl* control = name == "client" ? viewMan().tree().findControl(value) : nullptr;
     if (!control)
         AM_ViewControl::setProperty(name, id, value);
     else if (auto* client = dynamic_cast<iRangeSliderClient*>(control))
@@ -320,8 +325,8 @@ void AM_View_RangeSlider::outputProperties(std::ostream& script) {
 
 void AM_View_RangeSlider::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Range Slider Clients");
-    forEachViewControl(viewMan().getRootControl(), [&](AM_ViewControl& control) {
+    const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Range Slider Clients");
+    forEachViewControl(viewMan().tree().getRootControl(), [&](AM_ViewControl& control) {
         auto* client = dynamic_cast<iRangeSliderClient*>(&control);
         if (!client || control.isDisposed())
             return;

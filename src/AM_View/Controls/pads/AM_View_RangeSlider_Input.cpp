@@ -4,6 +4,7 @@
 #include "AM_View/Controls/pads/AM_View_RangeSlider.h"
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 
 // ---- Presses and drags ----
@@ -132,14 +133,14 @@ void AM_View_RangeSlider::continueSlide() {
         slide_.reset();
     moveWindowTo(window);
     if (outlastsPress && !slide_)
-        viewMan().commitUndoStep();
+        viewMan().history().commitUndoStep();
 }
 
 // ---- Keys ----
 
 // Once for a run of keys or of ticks.
 void AM_View_RangeSlider::noteForUndo() {
-    AM_UndoHistory& history = viewMan().getUndoHistory();
+    AM_UndoHistory& history = viewMan().history().getUndoHistory();
     if (!history.isKeyGroupOpen())
         pushUndoOfAllPorts(*this);
     history.openKeyGroup();

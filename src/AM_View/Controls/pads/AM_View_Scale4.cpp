@@ -6,7 +6,9 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/core/AM_MenuActions.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
 
@@ -78,13 +80,13 @@ void AM_View_Scale4::showParameterValue(int, const AM_PortValue&) {
     if (!parameter)
         return;
     const auto [input, output] = getPoint(touched_);
-    AM_ViewInfoLine& line = viewMan().getInfoLine(AM_ViewInfoLine::parameterLine);
+    AM_ViewInfoLine& line = viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
     line.setSource(viewInterface().getModuleInfo(parameter->moduleID)->longName);
     line.setLabel(showsVelocity_ ? "Velocity Scale" : "Key Scale");
     line.setValueText(showsVelocity_ ? AM_STD::toText("Vel%d -> %d", input, output)
                                      : AM_STD::toText("%s%d -> %d", AM_STD::noteNames[input % 12],
                                                       input / 12 - 3, output));
-    viewMan().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
+    viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }
 
 // ---- Places ----
@@ -227,6 +229,6 @@ void AM_View_Scale4::copySettingsTo(AM_ViewControl& clone) {
 
 void AM_View_Scale4::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addMenuSwitch(*this, "secondary", showsVelocity_);
 }

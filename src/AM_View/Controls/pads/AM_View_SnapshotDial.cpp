@@ -6,6 +6,8 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
 
@@ -128,17 +130,17 @@ void AM_View_SnapshotDial::mouseDoubleClick(vec2 point, unsigned) {
 }
 
 void AM_View_SnapshotDial::showDialMenu(vec2 point, unsigned modifiers) {
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     menu.addAction("AutoSelect",
                    whileAlive(*this, [this] { selectsByTurning_ = !selectsByTurning_; }))
         .setChecked(selectsByTurning_);
     buildMidiLearnActions(menu);
     addAssignToMenu(menu);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_SnapshotDial::showRingMenu(int snapshot, vec2 point, unsigned modifiers) {
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     const auto add = [&](std::string_view key, bool isEnabled, AM_Menu::Callback action) {
         menu.addAction(key, whileAlive(*this, std::move(action))).setEnabled(isEnabled);
     };
@@ -147,7 +149,7 @@ void AM_View_SnapshotDial::showRingMenu(int snapshot, vec2 point, unsigned modif
     add("Paste", hasCopy_, [this, snapshot] { pasteSnapshot(snapshot); });
     add("Interpolate <-", isOther, [this, snapshot] { interpolateSnapshots(selected_, snapshot); });
     add("Interpolate ->", isOther, [this, snapshot] { interpolateSnapshots(snapshot, selected_); });
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 // ---- Painting ----

@@ -5,6 +5,7 @@
 #include "AM_View/Controls/pads/AM_View_SnapshotDial.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_View_Interface.h"
 
 // ---- Snapshots ----
@@ -106,26 +107,26 @@ void AM_View_SnapshotDial::copySettingsTo(AM_ViewControl& clone) {
 
 void AM_View_SnapshotDial::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addParameterMenu();
     std::erase_if(links_, [](const Link& link) { return link.first < 0; });
     if (links_.empty())
         return;
-    const int removals = viewMan().addSubMenu(AM_Menu::rootMenu, "Remove SnapShotParam");
-    const int aliases = viewMan().addSubMenu(AM_Menu::rootMenu, "Set AliasParam");
+    const int removals = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Remove SnapShotParam");
+    const int aliases = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Set AliasParam");
     for (const Link& link : links_) {
         const auto remove = [this, first = link.first] {
             std::erase_if(links_, [first](const Link& each) { return each.first == first; });
         };
         const char* name = viewInterface().getParamInfo(link.first)->longName;
         addMenuAction(*this, name, remove, 0, removals);
-        addAliasEntries(viewMan().addSubMenu(aliases, name), link);
+        addAliasEntries(viewMan().menus().addSubMenu(aliases, name), link);
     }
 }
 
 void AM_View_SnapshotDial::addParameterMenu() {
     const AM_View_Interface& engine = viewInterface();
-    const int modules = viewMan().addSubMenu(AM_Menu::rootMenu, "Add SnapShotParam");
+    const int modules = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Add SnapShotParam");
     int moduleId = -1;
     int menu = modules;
     for (int index = 0; index < engine.getNumParameters(); ++index) {
@@ -133,7 +134,7 @@ void AM_View_SnapshotDial::addParameterMenu() {
         if (parameter.hasFlag(ParamFlag::hidden))
             continue;
         if (std::exchange(moduleId, parameter.moduleID) != moduleId)
-            menu = viewMan().addSubMenu(modules, engine.getModuleInfo(moduleId)->longName);
+            menu = viewMan().menus().addSubMenu(modules, engine.getModuleInfo(moduleId)->longName);
         addMenuAction(
             *this, parameter.longName, [this, index] { addLink(index); }, 0, menu);
     }

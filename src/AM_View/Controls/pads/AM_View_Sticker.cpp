@@ -8,7 +8,12 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/core/AM_MenuActions.h"
+#include "AM_View/core/AM_ViewCommands.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPaths.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_AGG_Graphic.h"
 #include "AM_View/graphics/AM_MultiFrameGraphic.h"
@@ -57,7 +62,7 @@ AM_View_Sticker::AM_View_Sticker(AM_ViewMan& viewMan, const AM_Rect& bounds)
                             .graphics = stickerGraphics,
                             .flags = ControlFlag::timer});
     if (!getColour(textColour))
-        storeColour(viewMan.findColour("black"), textColour);
+        storeColour(viewMan.resources().findColour("black"), textColour);
     stickerProperties().reset();
     setWantsWheelGestures(true);
 }
@@ -95,7 +100,7 @@ void AM_View_Sticker::mouseDoubleClick(vec2, unsigned modifiers) {
         getParamInfo(textPort) && isTextEditable_ && !(modifiers & AM_Modifier::secondary);
     if (!isEditMode() && !mayEdit)
         return;
-    viewMan().showDialog(
+    viewMan().prompts().showDialog(
         getCapacity() > oneLineCapacity ? "AM_View_Sticker.editLong" : "AM_View_Sticker.edit",
         {AM_Dialog::makeTextProperty("Title", dialogTitle_.empty() ? "Sticker Name" : dialogTitle_),
          AM_Dialog::makeTextProperty("Name", text_),
@@ -216,7 +221,7 @@ void AM_View_Sticker::mouseWheel(int step, unsigned) {
 void AM_View_Sticker::showImageMenu(vec2 point, unsigned modifiers) {
     if (!getGraphic(imagesGraphic))
         return;
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     const int present = findImage();
     for (int index = 0; index < std::min(countImages(), mostOfferedImages); ++index) {
         AM_AGG_Graphic* image = getImage(index);
@@ -234,18 +239,18 @@ void AM_View_Sticker::showImageMenu(vec2 point, unsigned modifiers) {
         menu.addSeparator();
         menu.addAction("Open custom folder.. ", whileAlive(*this, [this] { openImageFolder(); }));
     }
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_Sticker::openImageFolder() {
     const AM_Graphic* images = getGraphic(imagesGraphic);
-    const auto folder = viewMan().getPath(AM_PathKind::images);
+    const auto folder = viewMan().paths().getPath(AM_PathKind::images);
     if (!images || !folder || !AM_STD::isPlainFileName(images->getName()))
         return;
     const std::string_view group =
-        AM_ViewMan::getGraphicPathName(static_cast<int>(images->getPath()));
-    viewMan().executeCommand(AM_Command::openFolder,
-                             (*folder / group / images->getName()).string());
+        AM_ViewResources::getGraphicPathName(static_cast<int>(images->getPath()));
+    viewMan().commands().executeCommand(AM_Command::openFolder,
+                                        (*folder / group / images->getName()).string());
 }
 
 AM_Rect AM_View_Sticker::getTextRect() const {
@@ -300,7 +305,7 @@ void AM_View_Sticker::buildEditMenu() {
     addMenuSwitch(*this, "movable", isMovable_);
     addMenuSwitch(*this, "text editable", isTextEditable_);
     addMenuSwitch(*this, "show open folder", hasCustomImages_);
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     for (int number = 0; const std::string_view entry : stickerAlignmentEntries) {
         const auto alignment = static_cast<AM_TextAlignment>(number++);
         const auto align = [this, alignment] {

@@ -6,6 +6,7 @@
 #include "AM_View/Controls/palette/PaletteGrid.h"
 #include "AM_View/Controls/palette/PaletteSatellite.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/graphics/AM_Graphic.h"
 #include "AM_View/manager/ScopedFlag.h"
 
@@ -139,9 +140,9 @@ void AM_View_Palette::findIcon(PaletteItem& cell) const {
     if (cell.icon || std::exchange(cell.wasIconSought, true))
         return;
     const std::string name = style_.graphicsPrefix + cell.name;
-    cell.icon = viewMan().findGraphic(name + ".svg");
+    cell.icon = viewMan().resources().findGraphic(name + ".svg");
     if (!cell.icon)
-        cell.icon = viewMan().findGraphic(name);
+        cell.icon = viewMan().resources().findGraphic(name);
     if (cell.icon)
         cell.icon->acquire();
 }

@@ -4,7 +4,13 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/palette/AM_View_Palette.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
@@ -66,7 +72,7 @@ void AM_View_Palette::showStackMenu(const PaletteItem& cell, vec2 point, unsigne
                                    selectStackMember(*chosen, true);
                            }));
     }
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_Palette::showChoiceMenu(const PaletteItem& cell, vec2 point) {
@@ -81,7 +87,7 @@ void AM_View_Palette::showChoiceMenu(const PaletteItem& cell, vec2 point) {
         menu.addAction(name, AM_Menu::verbatim, whileAlive(*this, choose))
             .setChecked(value++ == cell.value);
     }
-    viewMan().showMenuAt(point, 0, std::move(menu));
+    viewMan().menus().showMenuAt(point, 0, std::move(menu));
 }
 
 // ---- Presses ----
@@ -129,7 +135,7 @@ bool AM_View_Palette::pressCell(PaletteItem& cell, vec2 point, unsigned modifier
 }
 
 iInternalPaletteDrag* AM_View_Palette::findDropTarget(const PaletteItem& cell, vec2 point) const {
-    auto* target = dynamic_cast<iInternalPaletteDrag*>(viewMan().findControlAt(point));
+    auto* target = dynamic_cast<iInternalPaletteDrag*>(viewMan().tree().findControlAt(point));
     return target && target->canAcceptPaletteDrag(point, cell.dragPayload) ? target : nullptr;
 }
 
@@ -137,10 +143,10 @@ iInternalPaletteDrag* AM_View_Palette::findDropTarget(const PaletteItem& cell, v
 void AM_View_Palette::showDragImage(const AM_Rect& rect) {
     if (rect.isEmpty() != dragImage_.isEmpty()) {
         setLevel(rect.isEmpty() ? 0 : carriedCellLevel);
-        viewMan().setOverlay(*this, !rect.isEmpty());
+        viewMan().painter().setOverlay(*this, !rect.isEmpty());
     }
-    viewMan().invalidateRect(std::exchange(dragImage_, rect));
-    viewMan().invalidateRect(dragImage_);
+    viewMan().painter().invalidateRect(std::exchange(dragImage_, rect));
+    viewMan().painter().invalidateRect(dragImage_);
 }
 
 void AM_View_Palette::mouseDrag(vec2 point) {
@@ -185,7 +191,7 @@ void AM_View_Palette::mouseDoubleClick(vec2 point, unsigned modifiers) {
 // ---- Wheel, pointer and keys ----
 
 void AM_View_Palette::mouseWheel(int step, unsigned) {
-    PaletteItem* cell = itemAtPoint(viewMan().getLastMousePoint());
+    PaletteItem* cell = itemAtPoint(viewMan().pointer().getLastMousePoint());
     if (cell && cell->enabled &&
         (cell->kind == PaletteItem::Kind::Choice || cell->kind == PaletteItem::Kind::Integer))
         changeValue(*cell, step);
@@ -203,12 +209,12 @@ void AM_View_Palette::mouseMove(vec2, vec2 point) {
         cell->kind == Plain || cell->kind == Spacer)
         return;
     cell->hoverRamp = 0.0f;
-    AM_Locale& locale = viewMan().getLocale();
-    AM_ViewInfoLine& line = viewMan().getInfoLine(AM_ViewInfoLine::parameterLine);
+    AM_Locale& locale = viewMan().prompts().getLocale();
+    AM_ViewInfoLine& line = viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
     line.setSource({});
     line.setLabel(locale.getString(headings_[static_cast<std::size_t>(cell->group)].name));
     line.setValueText(locale.getString(cell->name));
-    viewMan().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
+    viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }
 
 bool AM_View_Palette::handleKeyEvent(char32_t key, unsigned modifiers) {

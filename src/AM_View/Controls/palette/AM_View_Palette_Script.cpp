@@ -5,6 +5,8 @@
 #include "AM_View/Controls/palette/PaletteSatellite.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTree.h"
 
 namespace {
 
@@ -120,8 +122,8 @@ void AM_View_Palette::outputProperties(std::ostream& script) {
 void AM_View_Palette::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
     if (headings_.size() > 1) {
-        viewMan().addMenuSeparator();
-        const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Show Groups");
+        viewMan().menus().addMenuSeparator();
+        const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Show Groups");
         uint32_t bit = 1;
         for (const PaletteItem& heading : headings_) {
             const auto toggle = [this, bit] {
@@ -139,12 +141,12 @@ void AM_View_Palette::buildEditMenu() {
 }
 
 void AM_View_Palette::addCellMenus(const PaletteItem& item) {
-    viewMan().addMenuSeparator();
-    viewMan().addMenuItem(AM_Menu::rootMenu, 0, item.name);
+    viewMan().menus().addMenuSeparator();
+    viewMan().menus().addMenuItem(AM_Menu::rootMenu, 0, item.name);
     for (const CellField& field : cellFields) {
         if (field.member == &PaletteItem::showLabel && !mayHaveLabel(item))
             continue;
-        const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, field.title);
+        const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, field.title);
         int value = 0;
         for (const std::string_view name : field.names)
             addMenuAction(
@@ -158,12 +160,12 @@ void AM_View_Palette::addCellMenus(const PaletteItem& item) {
 
 void AM_View_Palette::addMoveGroupMenu(int group) {
     std::optional<int> menu;
-    forEachViewControl(viewMan().getRootControl(), [&](AM_ViewControl& control) {
+    forEachViewControl(viewMan().tree().getRootControl(), [&](AM_ViewControl& control) {
         const AM_ControlRef<AM_View_Palette> target = dynamic_cast<AM_View_Palette*>(&control);
         if (!target || target->getClient())
             return;
         if (!menu)
-            menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Move Group To Empty Palette:");
+            menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Move Group To Empty Palette:");
         const auto move = [this, group, target] {
             if (target)
                 createSatellite(group, *target);
@@ -173,9 +175,9 @@ void AM_View_Palette::addMoveGroupMenu(int group) {
 }
 
 void AM_View_Palette::addClientsMenu() {
-    viewMan().addMenuSeparator();
-    const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Palette Clients");
-    forEachViewControl(viewMan().getRootControl(), [&](AM_ViewControl& control) {
+    viewMan().menus().addMenuSeparator();
+    const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Palette Clients");
+    forEachViewControl(viewMan().tree().getRootControl(), [&](AM_ViewControl& control) {
         auto* client = dynamic_cast<iPaletteClient*>(&control);
         if (!client)
             return;

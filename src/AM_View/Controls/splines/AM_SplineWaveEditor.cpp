@@ -4,6 +4,9 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "Platform/AM_Input.h"
@@ -132,10 +135,10 @@ void AM_SplineWaveEditor::openContextMenu(vec2 point, unsigned modifiers) {
     const auto hasSelection = [](const SplineWaveSegment& segment) {
         return segment.isStartSelected || segment.isEndSelected;
     };
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     if (std::ranges::any_of(getSegments(), hasSelection))
         menu.addAction("delete selected", whileAlive(*this, [this] { deleteSelected(); }));
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_SplineWaveEditor::deleteSelected() {
@@ -177,7 +180,7 @@ void AM_SplineWaveEditor::drawPoints(AM_Context& context) {
         if (useColour(context, isSelected ? selectedDotColour : dotColour))
             return;
         if (isSelected)
-            context.setColourObject(viewMan().findColour("orange"));
+            context.setColourObject(viewMan().resources().findColour("orange"));
         else
             context.setColourRGBA(green);
     };

@@ -5,6 +5,8 @@
 #include "AM_View/Controls/curves/AM_CurveText.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/geometry/AM_PathThinning.h"
 #include "AM_View/geometry/AM_SplineMorph.h"
@@ -214,7 +216,8 @@ UnoSpline::Array AM_View_UnoSplineSelect::makeCurve(float position, NewCurve kin
         UnoSpline::Array curve = makeEmptyCurve(descriptor_.isEnvelope());
         if (kind == NewCurve::pasted) {
             const auto folder = findWavetableExportFolder(viewMan().getProcessDescription());
-            pasteCurveFromClipboard(viewMan().startPasteSession()->content(), curve, folder);
+            pasteCurveFromClipboard(viewMan().transfers().startPasteSession()->content(), curve,
+                                    folder);
         }
         return curve;
     }
@@ -244,7 +247,7 @@ void AM_View_UnoSplineSelect::addCurve(float position, NewCurve kind) {
     curve.sanitize();
 
     AM_STD::trace("Storing curve %s with so many points: %d", parameter->longName, curve.numPoints);
-    viewMan().addUndoObject(
+    viewMan().history().addUndoObject(
         std::make_unique<AM_ViewControl_ParameterUndo>(viewMan(), "Add Curve", *parameter, this));
     viewInterface().view_setParameter(static_cast<int>(parameter->ParamID),
                                       AM_PortValue::record(curve));

@@ -2,7 +2,11 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/splines/AM_View_UnoSplineSelect.h"
 #include "AM_View/core/AM_UndoHistory.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/geometry/AM_PlaneGeometry.h"
@@ -39,11 +43,11 @@ int AM_View_UnoSplineSelect::curveAtPoint(vec2 point, Aim aim) const {
 void AM_View_UnoSplineSelect::showCurveInfo(int curve, std::string_view label) {
     if (curve == CurveAxis::none)
         return;
-    AM_ViewInfoLine& line = viewMan().getInfoLine(AM_ViewInfoLine::parameterLine);
+    AM_ViewInfoLine& line = viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
     line.setSource({});
     line.setLabel(label);
     line.setValueText(fmt::format("{:.2f}", axis_.getPosition(curve)));
-    viewMan().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
+    viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }
 
 void AM_View_UnoSplineSelect::setHovered(int curve) {
@@ -56,7 +60,7 @@ void AM_View_UnoSplineSelect::setHovered(int curve) {
 void AM_View_UnoSplineSelect::morphTo(int curve) {
     pushParameterUndo(morphPort);
     writeParameterValue(morphPort, axis_.getPosition(curve));
-    viewMan().commitUndoStep();
+    viewMan().history().commitUndoStep();
     showCurveInfo(curve, "CurveMorph");
 }
 
@@ -126,7 +130,7 @@ void AM_View_UnoSplineSelect::showContextMenu(vec2 point, unsigned modifiers, in
         {"Add Morphed Curve", NewCurve::morphed},
         {"Duplicate Selected", NewCurve::duplicate},
         {"Paste From Clipboard", NewCurve::pasted}};
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     const auto addEdit = [&](std::string_view key, std::function<void()> edit) {
         menu.addAction(key, [edit = whileAlive(*this, std::move(edit)),
                              send = whileAlive(*this, [this] { sendPositions(); })] {
@@ -146,24 +150,24 @@ void AM_View_UnoSplineSelect::showContextMenu(vec2 point, unsigned modifiers, in
         addEdit("Delete Curve", [this, curve] { axis_.remove(curve); });
     addEdit("Distribute Evenly", [this] { axis_.distributeEvenly(); });
     addEdit("Reverse Order", [this] { axis_.reverseOrder(); });
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 // ---- Keys ----
 
 // A run of keys is one undo step.
 void AM_View_UnoSplineSelect::noteKeyEdit() {
-    AM_UndoHistory& history = viewMan().getUndoHistory();
+    AM_UndoHistory& history = viewMan().history().getUndoHistory();
     if (std::exchange(isInKeyRun_, true) && history.isKeyGroupOpen())
         return;
-    viewMan().commitUndoStep();
+    viewMan().history().commitUndoStep();
     pushParameterUndo(positionsPort);
     history.openKeyGroup();
 }
 
 void AM_View_UnoSplineSelect::endKeyRun() {
     if (std::exchange(isInKeyRun_, false))
-        viewMan().commitUndoStep();
+        viewMan().history().commitUndoStep();
 }
 
 bool AM_View_UnoSplineSelect::selectNeighbour(int direction) {

@@ -2,6 +2,9 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/steps/AM_View_GenericStep.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/dialogs/AM_Menu.h"
 
 #include <numbers>
@@ -141,7 +144,7 @@ void AM_View_GenericStep::runCommand(int number) {
 
     invalidate();
     if (!isMouseGestureActive())
-        viewMan().commitUndoStep();
+        viewMan().history().commitUndoStep();
 }
 
 // ---- The menu ----
@@ -175,7 +178,7 @@ void AM_View_GenericStep::addSubMenus(AM_Menu::Menu& menu) {
 }
 
 void AM_View_GenericStep::showContextMenu(vec2 point, unsigned modifiers) {
-    AM_Menu::Menu menu(&viewMan().getLocale());
+    AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     menu.addAction("Copy", makeAction(StepCommand::copy));
     if (stepClipboard)
         menu.addAction("Paste", makeAction(StepCommand::paste));
@@ -196,5 +199,5 @@ void AM_View_GenericStep::showContextMenu(vec2 point, unsigned modifiers) {
         menu.addSeparator();
     }
     buildMidiLearnActions(menu);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }

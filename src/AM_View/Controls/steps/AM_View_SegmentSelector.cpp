@@ -6,6 +6,8 @@
 #include "AM_View/Controls/common/AM_EditedRecord.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/manager/ScopedFlag.h"
 #include "Platform/AM_Input.h"
 
@@ -77,7 +79,8 @@ void AM_View_SegmentSelector::switchCell(Cell cell, bool on) {
 }
 
 void AM_View_SegmentSelector::timer() {
-    const bool hasKeys = viewMan().getActiveControl() == this && viewMan().isKeyControlEnabled();
+    const bool hasKeys =
+        viewMan().pointer().getActiveControl() == this && viewMan().options().isKeyControlEnabled();
     bool hasMoved = std::exchange(hasKeys_, hasKeys) != hasKeys;
     for (int row = 0; row < numRows; ++row) {
         if (const AM_PortValue meter = getParameterValuePointer(firstMeterPort + row)) {

@@ -3,6 +3,8 @@
 #include "AM_View/Controls/tables/AM_View_AbstractTableControl.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTree.h"
 
 namespace {
 
@@ -58,16 +60,16 @@ void AM_View_AbstractTableControl::outputProperties(std::ostream& script) {
 
 void AM_View_AbstractTableControl::buildEditMenu() {
     TableFontControl::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addDeleteAllPaneMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addMasterTableMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
 }
 
 void AM_View_AbstractTableControl::addDeleteAllPaneMenu() {
-    const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
-    viewMan().getRootControl()->forEachControl([&](AM_ViewControl& control) {
+    const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
+    viewMan().tree().getRootControl()->forEachControl([&](AM_ViewControl& control) {
         if (control.isPane() && control.isShown() && !isInside(control))
             addMenuAction(
                 *this, control.getName(),
@@ -77,9 +79,9 @@ void AM_View_AbstractTableControl::addDeleteAllPaneMenu() {
 }
 
 void AM_View_AbstractTableControl::addMasterTableMenu() {
-    const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Master Table");
+    const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Master Table");
     std::vector<AM_ViewControl*> tables;
-    viewMan().getRootControl()->collectControlsOfType(getTypeName(), tables);
+    viewMan().tree().getRootControl()->collectControlsOfType(getTypeName(), tables);
     std::erase(tables, this);
     for (AM_ViewControl* table : tables) {
         const auto link = [this, master = AM_ControlRef<>(table)] {

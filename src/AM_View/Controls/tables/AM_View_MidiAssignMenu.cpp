@@ -2,7 +2,10 @@
 #include "AM_View/Controls/tables/AM_View_MidiAssignMenu.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/core/AM_View_Interface.h"
 
 namespace {
@@ -54,14 +57,14 @@ AM_View_MidiAssignMenu::Row& AM_View_MidiAssignMenu::getRow(int row) {
 // ---- Following the map ----
 
 MidiAssignMap* AM_View_MidiAssignMenu::getMap() const {
-    AM_PreferencesView* preferences = viewMan().getPreferencesView();
+    AM_PreferencesView* preferences = viewMan().preferences().getPreferencesView();
     return preferences ? &preferences->getMidiAssignMap() : nullptr;
 }
 
 void AM_View_MidiAssignMenu::loadFileIfChanged() {
     const uint32_t version = MidiAssignMap::getWriteCounter();
     if (std::exchange(loadedFileVersion_, version) != version)
-        viewMan().loadMidiAssignFile();
+        viewMan().midiLearn().loadMidiAssignFile();
 }
 
 // The rows stand still while one of them is dragged.
@@ -170,8 +173,8 @@ void AM_View_MidiAssignMenu::deleteAllMidiAssigns() {
     AM_ViewControl& pane = *getDeleteAllPane();
     pane.setVisibleForLayer(true);
     if (pane.getLevel() != 0) {  // above the others of its level
-        viewMan().setOverlay(pane, false);
-        viewMan().setOverlay(pane, true);
+        viewMan().painter().setOverlay(pane, false);
+        viewMan().painter().setOverlay(pane, true);
     }
 }
 
@@ -184,9 +187,9 @@ void AM_View_MidiAssignMenu::saveCurrentControlAB_asDefault() {
             parameter ? viewInterface().getParameterValue(static_cast<int>(parameter->ParamID))
                       : -1.0f;
         if (controller >= 0.0f && controller < static_cast<float>(names.size()))
-            viewMan().setPreference(audioPreferenceSection, control.preference,
-                                    names[static_cast<std::size_t>(controller)], 0,
-                                    AM_PreferenceType::audio);
+            viewMan().preferences().setPreference(audioPreferenceSection, control.preference,
+                                                  names[static_cast<std::size_t>(controller)], 0,
+                                                  AM_PreferenceType::audio);
         else
             AM_STD::trace("%s has no controller that can be a default", control.parameter);
     }

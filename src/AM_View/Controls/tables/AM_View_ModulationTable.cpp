@@ -5,7 +5,9 @@
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewNames.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 
 namespace {
@@ -65,14 +67,14 @@ void AM_View_ModulationTable::writeValue(const ParamInfo& parameter, float value
 }
 
 void AM_View_ModulationTable::noteForUndo(const ParamInfo& parameter) {
-    viewMan().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
+    viewMan().history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
         viewMan(), "Change Parameter", parameter, this));
 }
 
 void AM_View_ModulationTable::changeParameter(const ParamInfo& parameter, float value) {
     noteForUndo(parameter);
     writeValue(parameter, value);
-    viewMan().commitUndoStep();
+    viewMan().history().commitUndoStep();
 }
 
 // ---- Rows ----
@@ -158,11 +160,11 @@ void AM_View_ModulationTable::outputProperties(std::ostream& script) {
 
 void AM_View_ModulationTable::buildEditMenu() {
     AM_View_AbstractTableControl::buildEditMenu();
-    const int menu = viewMan().addSubMenu(AM_Menu::rootMenu, "Mod Source");
+    const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Mod Source");
     int source = 0;
     for (const ValueName& name : viewInterface().getModulatorList())
         addMenuAction(
             *this, name.text, [this, name] { getKeeper().watchSource(name.text); },
             AM_Menu::checkMark(source++ == getKeeper().watchedModSource_), menu);
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
 }

@@ -3,6 +3,8 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "presets/lists/PresetBrowserPreferences.h"
@@ -93,7 +95,7 @@ void AM_View_PreferencesMenu::buildGroups() {
     groups_.clear();
     for (const PreferencesArrangement::Group& group : arrangement_.getGroups())
         groups_.push_back({group.name});
-    if (const AM_PreferencesView* preferences = viewMan().getPreferencesView()) {
+    if (const AM_PreferencesView* preferences = viewMan().preferences().getPreferencesView()) {
         for (const AM_PreferenceEntry* entry : preferences->getPreferences()) {
             if (isListed(*entry))
                 addRow(*entry);
@@ -101,7 +103,7 @@ void AM_View_PreferencesMenu::buildGroups() {
     }
     std::erase_if(groups_, [](const Group& group) { return group.rows.empty(); });
 
-    const bool hasInfoLabel = viewMan().findControl(infoLabelName) != nullptr;
+    const bool hasInfoLabel = viewMan().tree().findControl(infoLabelName) != nullptr;
     for (Group& group : groups_) {
         std::ranges::stable_sort(group.rows, {}, &Row::name);
         for (Row& row : group.rows) {
@@ -117,7 +119,7 @@ void AM_View_PreferencesMenu::updateInfoLabel() {
     const bool showsAdvice = std::ranges::any_of(groups_, [](const Group& group) {
         return group.isExpanded && std::ranges::any_of(group.rows, isBaseLatencyRow);
     });
-    if (AM_ViewControl* label = viewMan().findControl(infoLabelName))
+    if (AM_ViewControl* label = viewMan().tree().findControl(infoLabelName))
         label->setLabelText(showsAdvice ? baseLatencyAdvice : "");
 }
 

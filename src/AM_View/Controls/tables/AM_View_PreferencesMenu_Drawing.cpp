@@ -2,6 +2,7 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/tables/AM_View_PreferencesMenu.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
 
 void AM_View_PreferencesMenu::layout() {
@@ -126,7 +127,7 @@ void AM_View_PreferencesMenu::drawRow(AM_Context& context, const Row& row,
     if (!name.united(value).inset(-overhang).meets(context.getClipRect()))
         return;
     if (isEditMode())
-        TableCell::outline(context, name, viewMan().findColour("red"));
+        TableCell::outline(context, name, viewMan().resources().findColour("red"));
     TableCell::drawText(context, *this, row.name, name,
                         TableCell::colourOr(*this, nameColour, "white"), nameTextAlignment_);
     TableCell::drawFace(context, value, colours);

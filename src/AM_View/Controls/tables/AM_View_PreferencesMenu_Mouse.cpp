@@ -2,7 +2,11 @@
 #include "AM_View/Controls/common/AM_Clicks.h"
 #include "AM_View/Controls/tables/AM_View_PreferencesMenu.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewNames.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
 
 bool AM_View_PreferencesMenu::mouseDown(vec2 point, unsigned modifiers) {
@@ -63,7 +67,7 @@ void AM_View_PreferencesMenu::showValueMenu(const AM_PreferenceEntry& entry, vec
                   [this, &entry, value] { choose(entry, value); })
             .setChecked(value == entry.stored.value);
     }
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_PreferencesMenu::choose(const AM_PreferenceEntry& entry, const std::string& value) {
@@ -71,21 +75,22 @@ void AM_View_PreferencesMenu::choose(const AM_PreferenceEntry& entry, const std:
     const auto [section, key, formerValue, id] = entry.stored;
     AM_ViewMan& manager = viewMan();
     if (key == Known::graphicsGamma.key) {
-        manager.setGraphicsGamma(AM_ViewNames::positionOf(Known::gammaNames, value));
+        manager.options().setGraphicsGamma(AM_ViewNames::positionOf(Known::gammaNames, value));
         return;
     }
     if (key == "DefaultSkin") {
         // Other editors keep their skins. This one changes on its next tick, which deletes the
         // page.
-        manager.setPreference(section, key, value, id, entry.type, AM_PreferenceUpdate::store);
-        manager.preferenceChanged(key, value);
+        manager.preferences().setPreference(section, key, value, id, entry.type,
+                                            AM_PreferenceUpdate::store);
+        manager.options().preferenceChanged(key, value);
         return;
     }
-    manager.setPreference(section, key, value, id, entry.type);
+    manager.preferences().setPreference(section, key, value, id, entry.type);
     if (const int size = AM_ViewNames::positionOf(Known::sizeNames, value);
         key == Known::defaultSize.key && size >= 0)
         manager.setScale(Known::scaleOfSize(size));
     if (key == "WireTransparency" || key == "WireWeight")
         sendMessage(AM_TYPE_ViewControl, AM_Message_WireStyleChanged, 0, nullptr);
-    manager.invalidateRect();
+    manager.painter().invalidateRect();
 }

@@ -1,6 +1,7 @@
 #include "AM_View/Controls/tables/AbstractTableColumnInteraction.h"
 
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "Platform/AM_Input.h"
 
 #include <utility>
@@ -14,7 +15,7 @@ bool ValueChooserMenuInteraction::mouseDown(vec2 point, unsigned modifiers, int 
     AM_Menu::Menu menu;
     build_(menu, row);
     if (!menu.isEmpty())
-        viewMan_.showMenuAt(point, modifiers, std::move(menu));
+        viewMan_.menus().showMenuAt(point, modifiers, std::move(menu));
     return false;
 }
 

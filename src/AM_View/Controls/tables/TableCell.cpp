@@ -2,6 +2,7 @@
 
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
 
 namespace TableCell {
@@ -40,7 +41,7 @@ void drawText(AM_Context& context, const AM_FontControl& control, std::string_vi
 
 const AM_Colour* colourOr(const AM_ViewControl& control, int slot, std::string_view fallback) {
     const AM_Colour* own = control.getColour(slot);
-    return own ? own : control.viewMan().findColour(fallback);
+    return own ? own : control.viewMan().resources().findColour(fallback);
 }
 
 }  // namespace TableCell

@@ -5,6 +5,7 @@
 #include "AM_View/Controls/common/AM_ValueBar.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -225,7 +226,7 @@ void AM_View_Meter::copySettingsTo(AM_ViewControl& clone) {
 
 void AM_View_Meter::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addMenuSwitch(*this, "vertical", isVertical_);
     for (const AM_SwitchRecord& row : switchRecords())
         addMenuSwitch(*this, row.name, row.member);

@@ -4,6 +4,9 @@
 #include "AM_View/Controls/wavetable/AM_View_WavetableSelector.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTextInput.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/dialogs/AM_TextRequest.h"
 
 // ---- Steps ----
@@ -16,7 +19,7 @@ void AM_View_WavetableSelector::listenerValueChanged(int listener, const AM_Port
     if (value.number() == 0.0f || listener < previousFolder || listener > nextTable)
         return;
     if (const ParamInfo* parameter = getParamInfo(filePort)) {
-        viewMan().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
+        viewMan().history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
             viewMan(), "Change Wave Table", *parameter, this));
     }
     AM_STD::traceText(stepNames[listener]);
@@ -49,7 +52,7 @@ bool AM_View_WavetableSelector::mouseDown(vec2 point, unsigned modifiers) {
     if (!current)
         AM_STD::trace("current == nullptr");
 
-    viewMan().beginMenu(this, point);
+    viewMan().menus().beginMenu(this, point);
     const WaveTableTree& start = menuTree_->firstBranch();
     if (!menuTree_->isLargeCollection())
         addMenuItems(AM_Menu::rootMenu, start, current);
@@ -58,13 +61,13 @@ bool AM_View_WavetableSelector::mouseDown(vec2 point, unsigned modifiers) {
     else
         addFileItems(start, current);
     addCommandItems();
-    return viewMan().popupMenu(modifiers);
+    return viewMan().menus().popupMenu(modifiers);
 }
 
 void AM_View_WavetableSelector::addTreeItem(int menu, const WaveTableTree& node,
                                             const WaveTableTree* checked) {
-    viewMan().addMenuItem(menu, AM_Menu::makeId(ControlCommand::own), node.getName(),
-                          AM_Menu::checkMark(&node == checked), &node);
+    viewMan().menus().addMenuItem(menu, AM_Menu::makeId(ControlCommand::own), node.getName(),
+                                  AM_Menu::checkMark(&node == checked), &node);
 }
 
 // What the node holds, with a sub-menu for each folder; the node itself when it holds nothing.
@@ -73,8 +76,9 @@ void AM_View_WavetableSelector::addMenuItems(int menu, const WaveTableTree& node
     if (node.getChildren().empty())
         addTreeItem(menu, node, current);
     for (const auto& child : node.getChildren()) {
-        addMenuItems(child->isFolder() ? viewMan().addSubMenu(menu, child->getName()) : menu,
-                     *child, current);
+        addMenuItems(
+            child->isFolder() ? viewMan().menus().addSubMenu(menu, child->getName()) : menu, *child,
+            current);
     }
 }
 
@@ -99,11 +103,11 @@ void AM_View_WavetableSelector::addFileItems(const WaveTableTree& start,
 
 void AM_View_WavetableSelector::addCommandItems() {
     const auto add = [&](MenuCommand command, std::string_view text) {
-        viewMan().addMenuItem(AM_Menu::rootMenu,
-                              AM_Menu::makeId(ControlCommand::own, static_cast<uint32_t>(command)),
-                              text);
+        viewMan().menus().addMenuItem(
+            AM_Menu::rootMenu, AM_Menu::makeId(ControlCommand::own, static_cast<uint32_t>(command)),
+            text);
     };
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     add(MenuCommand::refresh, "Refresh Wavetables");
     add(MenuCommand::reveal, "Show in File Manager");
     if (fileRecord_.source != nothing)
@@ -167,7 +171,7 @@ void AM_View_WavetableSelector::requestFormula() {
         AM_STD::trace("Input: %s", formula_);
         sendRecord(formula, notFound, formula_);
     };
-    viewMan().requestTextInput(*this, {formula_, sizeof(FileReference::path), accept});
+    viewMan().textInput().requestTextInput(*this, {formula_, sizeof(FileReference::path), accept});
 }
 
 void AM_View_WavetableSelector::revealCurrentFolder() const {

@@ -2,6 +2,8 @@
 
 #include "AM_View/Controls/workshop/AM_Colour_ChangeUndo.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
@@ -10,7 +12,7 @@
 
 void pushColourUndo(AM_Colour& colour, std::string_view stepName) {
     if (AM_ViewMan* viewMan = colour.getViewMan())
-        viewMan->addUndoObject(std::make_unique<AM_Colour_ChangeUndo>(stepName, colour));
+        viewMan->history().addUndoObject(std::make_unique<AM_Colour_ChangeUndo>(stepName, colour));
 }
 
 void announceColourChange(AM_Colour& colour) {
@@ -27,13 +29,15 @@ std::string toColourText(const AM_RGBA& colour) {
 }
 
 void copyColourText(AM_ViewMan& viewMan, const AM_RGBA& colour) {
-    AM_Clipboard::copyTextToClipboard(viewMan.startCopySession()->content(), toColourText(colour));
+    AM_Clipboard::copyTextToClipboard(viewMan.transfers().startCopySession()->content(),
+                                      toColourText(colour));
 }
 
 std::optional<AM_RGBA> readColourText(AM_ViewMan& viewMan) {
     constexpr AM_RGBA untouched{-1.0f};
     AM_Colour colour(untouched);
-    const std::string text{viewMan.startPasteSession()->content().getText().value_or("")};
+    const std::string text{
+        viewMan.transfers().startPasteSession()->content().getText().value_or("")};
     colour.setFromHexString(std::string_view(text).substr(text.starts_with('#') ? 1 : 0));
     return colour.getRGBA() == untouched ? std::nullopt : std::optional(colour.getRGBA());
 }

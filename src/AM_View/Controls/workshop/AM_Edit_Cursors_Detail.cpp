@@ -6,7 +6,10 @@
 #include "AM_View/Controls/workshop/AM_Edit_Cursors.h"
 #include "AM_View/core/AM_ControlRoles.h"
 #include "AM_View/core/AM_ResourceMenus.h"
+#include "AM_View/core/AM_ViewCursors.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
@@ -55,7 +58,7 @@ AM_Rect fitToBox(vec2 size, const AM_Rect& box) {
 }
 
 AM_ViewCursor* findCursor(const AM_ViewMan& viewMan, std::string_view name) {
-    const std::vector<AM_ViewCursor*> cursors = viewMan.getCursors();
+    const std::vector<AM_ViewCursor*> cursors = viewMan.cursors().getCursors();
     const auto found = std::ranges::find(cursors, name, &AM_ViewCursor::getName);
     return found == cursors.end() ? nullptr : *found;
 }
@@ -88,8 +91,9 @@ void DetailView::replaceCursor(AM_Graphic* graphic, vec2 hotspot, std::optional<
         hotspot = {std::max(1.0f, std::min(hotspot.x, limit.x)),
                    std::max(1.0f, std::min(hotspot.y, limit.y))};
     }
-    viewMan().replaceCursor(std::make_unique<AM_ViewCursor>(name_, graphic, hotspot, size));
-    if (AM_ViewControl* list = viewMan().findControl("editCursorListView"))
+    viewMan().cursors().replaceCursor(
+        std::make_unique<AM_ViewCursor>(name_, graphic, hotspot, size));
+    if (AM_ViewControl* list = viewMan().tree().findControl("editCursorListView"))
         list->invalidate();
 }
 
@@ -131,7 +135,7 @@ void DetailView::updateFields() {
     hotspotField_ = toFieldValues(cursor ? cursor->getHotspot() : vec2{});
     sizeField_ = toFieldValues(cursor ? sizeOf(*cursor) : vec2{});
     const auto bind = [&](std::string_view name, int32_t& value, int minimum, int maximum) {
-        if (auto* field = viewMan().findControl<iIntegerField>(name))
+        if (auto* field = viewMan().tree().findControl<iIntegerField>(name))
             field->bindInteger(this, {}, value, {}, minimum, maximum);
     };
     bind("editCursorHotspotX", hotspotField_[0], 0, std::max(sizeField_[0], 2));
@@ -140,7 +144,7 @@ void DetailView::updateFields() {
     bind("editCursorCustomHeight", sizeField_[1], 1, largestCustomSide);
 
     const auto label = [&](std::string_view name, std::string_view text) {
-        if (AM_ViewControl* control = viewMan().findControl(name))
+        if (AM_ViewControl* control = viewMan().tree().findControl(name))
             control->setLabelText(text);
     };
     const auto [width, height] = toFieldValues(cursor ? naturalSizeOf(*cursor) : vec2{});
@@ -217,7 +221,7 @@ void DetailView::showContextMenu(vec2 point, unsigned modifiers) {
     };
     menu.addAction("Reset Size", whileAlive(*this, resetSize)).setEnabled(getPictured() != nullptr);
     addGraphicChooser(menu, true);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void DetailView::draw(AM_Context& context) {

@@ -3,7 +3,11 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/workshop/AM_Edit_Cursors.h"
 #include "AM_View/core/AM_CursorProtocol.h"
+#include "AM_View/core/AM_ViewClock.h"
+#include "AM_View/core/AM_ViewCursors.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -23,7 +27,7 @@ constexpr float cursorRowTextSize = 11.0f;
 constexpr float hotspotColumnWidth = 76.0f;
 
 DetailView* findDetailView(const AM_ViewMan& viewMan) {
-    return viewMan.findControl<DetailView>("editCursorDetailView");
+    return viewMan.tree().findControl<DetailView>("editCursorDetailView");
 }
 
 }  // namespace
@@ -39,10 +43,10 @@ ListView::ListView(AM_ViewMan& viewMan, const AM_Rect& bounds)
 void ListView::rebuildNames() {
     std::set<std::string> names;
     if (showsDefined_) {
-        for (const AM_ViewCursor* cursor : viewMan().getCursors())
+        for (const AM_ViewCursor* cursor : viewMan().cursors().getCursors())
             names.insert(cursor->getName());
     } else {
-        names = collectCursorNames(viewMan().getRootControl());
+        names = collectCursorNames(viewMan().tree().getRootControl());
     }
     if (!names.contains(selectedName_))
         selectedName_.clear();
@@ -91,7 +95,7 @@ void ListView::mouseDrag(vec2 point) {
 }
 
 void ListView::mouseWheel(int step, unsigned) {
-    if (bar_.mouseWheel(static_cast<float>(step) * getRowHeight(), viewMan().getTime()))
+    if (bar_.mouseWheel(static_cast<float>(step) * getRowHeight(), viewMan().clock().getTime()))
         invalidate();
 }
 
@@ -107,7 +111,7 @@ void ListView::showContextMenu(vec2 point, unsigned modifiers, bool isOnRow) {
     }
     if (DetailView* detail = findDetailView(viewMan()))
         detail->addGraphicChooser(menu, isOnRow);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 // ---- Painting ----

@@ -4,6 +4,8 @@
 #include "AM_View/Controls/workshop/AM_View_EditMenus.h"
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/panes/AM_OffscreenPicture.h"
@@ -84,7 +86,7 @@ public:
         menu.addAction("copy",
                        [&viewMan, rgba = colour_.getRGBA()] { copyColourText(viewMan, rgba); });
         menu.addAction("paste", [colour = &colour_] { pasteColourText(*colour); });
-        viewMan.showMenuAt(point, modifiers, std::move(menu));
+        viewMan.menus().showMenuAt(point, modifiers, std::move(menu));
         return false;
     }
 
@@ -94,7 +96,7 @@ public:
 
     bool takesWheel() const override { return true; }
     void step(int steps) override {
-        if (!field_.viewMan().getUndoHistory().hasPendingStep())
+        if (!field_.viewMan().history().getUndoHistory().hasPendingStep())
             pushColourUndo(colour_, "Change Colour Component");
         ColourSteps changed = read();
         changed.set(component_, std::clamp(changed.get(component_) + static_cast<float>(steps),

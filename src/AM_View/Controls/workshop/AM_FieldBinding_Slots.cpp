@@ -4,6 +4,7 @@
 #include "AM_View/core/AM_ResourceMenus.h"
 #include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -29,7 +30,7 @@ public:
     }
 
     bool press(vec2 point, unsigned) override {
-        field_.viewMan().beginMenu(owner_, point, editMenuContext);
+        field_.viewMan().menus().beginMenu(owner_, point, editMenuContext);
         if (kind_ == AM_SlotKind::colour) {
             addColourChoices(*owner_, slot_, AM_Menu::rootMenu);
         } else if (kind_ == AM_SlotKind::graphic) {
@@ -38,7 +39,7 @@ public:
             addModuleChooser(*owner_, AM_Menu::rootMenu);
             addChosenModuleParameters(*owner_, slot_, AM_Menu::rootMenu);
         }
-        field_.viewMan().popupMenu();
+        field_.viewMan().menus().popupMenu();
         return false;
     }
 

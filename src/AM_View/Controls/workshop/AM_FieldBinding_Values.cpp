@@ -5,6 +5,9 @@
 #include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTextInput.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/dialogs/AM_Menu.h"
 
 void AM_FieldBinding::announceEdit(void* target) {
@@ -75,7 +78,7 @@ private:
             std::max<double>(row_.minimum, std::min<double>(wanted, row_.maximum));
         if (!isLive() || number == row_.getNumber())
             return;
-        if (!toolValue_ && !field_.viewMan().getUndoHistory().hasPendingStep())
+        if (!toolValue_ && !field_.viewMan().history().getUndoHistory().hasPendingStep())
             pushSettingsUndo(*owner_);
         if (owner_)
             owner_->invalidate();
@@ -97,7 +100,7 @@ private:
             menu.addAction(name, AM_Menu::verbatim, whileAlive(field_, choose))
                 .setChecked(number++ == row_.getNumber());
         }
-        field_.viewMan().showMenuAt(point, 0, std::move(menu));
+        field_.viewMan().menus().showMenuAt(point, 0, std::move(menu));
     }
 
     const AM_View_Property row_;
@@ -130,7 +133,7 @@ public:
                 owner->propertyChanged(row.name);
             });
         };
-        field_.viewMan().requestTextInput(
+        field_.viewMan().textInput().requestTextInput(
             field_, {.text = row_->toText(), .capacity = row_->capacity + 1, .accept = accept});
     }
 

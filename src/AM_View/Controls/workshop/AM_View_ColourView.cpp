@@ -9,7 +9,12 @@
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ResourceMenus.h"
 #include "AM_View/core/AM_SkinEdits.h"
+#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
 
 namespace {
@@ -59,7 +64,7 @@ void AM_View_ColourView::showColour(AM_Colour* colour) {
 
 void AM_View_ColourView::selectColour(AM_Colour* colour) {
     showColour(colour);
-    viewMan().setCurrentColour(colour);
+    viewMan().editing().setCurrentColour(colour);
     if (colour && !hasChannelControls() && !isMainEditor_)
         sendMessage(AM_TYPE_ViewControl, AM_Message_SelectColour, static_cast<uint32_t>(-1),
                     colour);
@@ -130,11 +135,11 @@ void AM_View_ColourView::listenerValueChanged(int listener, const AM_PortValue& 
 void AM_View_ColourView::showInInfoLine() {
     if (!colour_)
         return;
-    AM_ViewInfoLine& line = viewMan().getInfoLine(AM_ViewInfoLine::editLine);
+    AM_ViewInfoLine& line = viewMan().infoLines().getInfoLine(AM_ViewInfoLine::editLine);
     line.setSource(getName());
     line.setLabel(colour_->getName());
     line.setValueText("RGBA: " + toColourText(colour_->getRGBA()));
-    viewMan().setInfoLineShown(AM_ViewInfoLine::editLine, false);
+    viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::editLine, false);
 }
 
 // ---- The colour lab ----
@@ -166,7 +171,7 @@ void AM_View_ColourView::bindSliders() {
     const auto sliderName = [](int row, int column) {
         return AM_STD::toText("*i*ColSlider_%d_%d", row + 1, column + 1);
     };
-    AM_ViewControl* prototype = viewMan().findControl<AM_View_EditMenus>(sliderName(0, 0));
+    AM_ViewControl* prototype = viewMan().tree().findControl<AM_View_EditMenus>(sliderName(0, 0));
     if (!prototype)
         return;
     for (int index = 0; index < mostSliderRows * slidersPerStop; ++index) {
@@ -321,7 +326,7 @@ void AM_View_ColourView::drawHandles(AM_Context& context) const {
 void AM_View_ColourView::setProperty(std::string_view name, int id, std::string_view value) {
     AM_ViewControl::setProperty(name, id, value);
     if (name == "editColour")
-        colour_ = viewMan().findColour(value);
+        colour_ = viewMan().resources().findColour(value);
     else if (name == "MainEditor")
         isMainEditor_ = true;
 }
@@ -336,6 +341,6 @@ void AM_View_ColourView::outputControl(std::ostream& script) {
 
 void AM_View_ColourView::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addMenuSwitch(*this, "MainEditor", isMainEditor_);
 }

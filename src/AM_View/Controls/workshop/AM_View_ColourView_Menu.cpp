@@ -6,13 +6,19 @@
 #include "AM_View/Controls/workshop/AM_ColourEdits.h"
 #include "AM_View/Controls/workshop/AM_View_ColourView.h"
 #include "AM_View/core/AM_ResourceMenus.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTextInput.h"
+#include "AM_View/core/AM_ViewUndo.h"
 
 namespace {
 
 // Black, unless the clipboard holds a colour.
 std::unique_ptr<AM_Colour> makeColourOfClipboard(AM_ViewMan& viewMan) {
-    auto colour = std::make_unique<AM_Colour>(&viewMan, "");
+    auto colour = std::make_unique<AM_Colour>(&viewMan.resources(), "");
     colour->setRGBA(readColourText(viewMan).value_or(AM_RGBA{}));
     return colour;
 }
@@ -22,7 +28,7 @@ void makeNamesUnique(AM_ViewMan& viewMan, AM_Colour& colour) {
     constexpr std::size_t roomForNumber = 4;
     const std::string stem(
         AM_STD::cutAtCharacter(colour.getName(), AM_GuiObject::maximumNameLength - roomForNumber));
-    for (int number = 2; viewMan.findColour(colour.getName()); ++number)
+    for (int number = 2; viewMan.resources().findColour(colour.getName()); ++number)
         colour.setName(AM_STD::toText("%s %d", stem, number));
 }
 
@@ -36,7 +42,7 @@ void AM_View_ColourView::showContextMenu(vec2 point, unsigned modifiers) {
     if (colour_)
         addColourActions(menu, point);
     addColourList(menu);
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_ColourView::addColourActions(AM_Menu::Menu& menu, vec2 point) {
@@ -73,7 +79,7 @@ void AM_View_ColourView::addColourList(AM_Menu::Menu& menu) {
         place.addAction(colour->getName(), AM_Menu::verbatim,
                         whileAlive(*this, [this, colour] { selectColour(colour); }));
     };
-    if (AM_Colour* last = viewMan().getCurrentColour();
+    if (AM_Colour* last = viewMan().editing().getCurrentColour();
         last && last != colour_ && last->isFlag20Set()) {
         offer(menu, last);
         menu.addSeparator();
@@ -86,35 +92,36 @@ void AM_View_ColourView::addColourList(AM_Menu::Menu& menu) {
 }
 
 void AM_View_ColourView::newColour() {
-    selectColour(&viewMan().registerColour(makeColourOfClipboard(viewMan())));
+    selectColour(&viewMan().resources().registerColour(makeColourOfClipboard(viewMan())));
 }
 
 void AM_View_ColourView::newGradient() {
-    AM_Colour& made = viewMan().registerColour(std::make_unique<AM_Colour>(&viewMan(), "GRADIENT"));
+    AM_Colour& made = viewMan().resources().registerColour(
+        std::make_unique<AM_Colour>(&viewMan().resources(), "GRADIENT"));
     made.setRGBA({1.0f, 1.0f, 1.0f, 1.0f});
-    made.addStop(std::make_unique<AM_Colour>(&viewMan(), "")).setLocation(1.0f);
+    made.addStop(std::make_unique<AM_Colour>(&viewMan().resources(), "")).setLocation(1.0f);
     selectColour(&made);
 }
 
 void AM_View_ColourView::duplicateColour() {
-    auto copy = std::make_unique<AM_Colour>(*colour_, &viewMan());
+    auto copy = std::make_unique<AM_Colour>(*colour_, &viewMan().resources());
     makeNamesUnique(viewMan(), *copy);
-    AM_Colour& made = viewMan().registerColour(std::move(copy));
+    AM_Colour& made = viewMan().resources().registerColour(std::move(copy));
     for (AM_Colour& stop : made.children<AM_Colour>())
-        stop.setName(AM_Colour(&viewMan(), "").getName());
+        stop.setName(AM_Colour(&viewMan().resources(), "").getName());
     selectColour(&made);
 }
 
 void AM_View_ColourView::renameColour() {
     const auto rename = [this, colour = colour_](const std::string& name) {
-        if (name.empty() || viewMan().findColour(name))
+        if (name.empty() || viewMan().resources().findColour(name))
             return AM_STD::trace("Colour '%s' already exists!", name);
         pushColourUndo(*colour, "Rename Colour");
         colour->setName(name);
-        viewMan().commitUndoStep();
+        viewMan().history().commitUndoStep();
         announceColourChange(*colour);
     };
-    viewMan().requestTextInput(
+    viewMan().textInput().requestTextInput(
         *this, {.text = colour_->getName(), .capacity = maximumNameLength + 1, .accept = rename});
 }
 
@@ -129,7 +136,7 @@ void AM_View_ColourView::deleteColour(AM_Colour& colour) {
     colour.setStateFlags(false, true);
     colour.setName("- deleted -");
     announceColourChange(colour);
-    viewMan().invalidateRect();
+    viewMan().painter().invalidateRect();
 }
 
 void AM_View_ColourView::addGradientElement(float location) {

@@ -6,6 +6,8 @@
 #include "AM_View/Controls/workshop/AM_View_ColourView.h"
 #include "AM_View/core/AM_ResourceMenus.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "Platform/AM_Input.h"
 
 namespace {
@@ -55,7 +57,7 @@ void AM_View_ColourView::setupPaletteItems() {
 
 // Unless the tools' script has brought one.
 void AM_View_ColourView::createPalette(const AM_Rect& bounds) {
-    if (getPalette() || viewMan().findControl(colourPaletteName))
+    if (getPalette() || viewMan().tree().findControl(colourPaletteName))
         return;
     auto& palette = getParentControl()->addPart<AM_View_Palette>(bounds);
     palette.setName(colourPaletteName);
@@ -140,6 +142,6 @@ bool AM_View_ColourView::mouseDown(vec2 point, unsigned modifiers, const Palette
         menu.addSeparator();
         menu.addAction("Delete", whileAlive(*this, [this, &colour] { deleteColour(colour); }));
     }
-    viewMan().showMenuAt(point, modifiers, std::move(menu));
+    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
     return false;
 }

@@ -3,6 +3,7 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
 
@@ -162,6 +163,6 @@ void AM_View_EditMenus::copySettingsTo(AM_ViewControl& clone) {
 
 void AM_View_EditMenus::buildEditMenu() {
     AM_FontControl::buildEditMenu();
-    viewMan().addMenuSeparator();
+    viewMan().menus().addMenuSeparator();
     addMenuSwitch(*this, "iterate", iterates_);
 }

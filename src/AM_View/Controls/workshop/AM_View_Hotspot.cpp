@@ -4,6 +4,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/graphics/AM_Graphic.h"
 
 namespace {
@@ -61,7 +62,7 @@ AM_View_Hotspot::AM_View_Hotspot(AM_ViewMan& viewMan, const AM_Rect& bounds)
 
 std::vector<std::string> AM_View_Hotspot::composePage() {
     std::vector<AM_ViewControl*> spots;
-    viewMan().getRootControl()->collectControlsOfType(type.name, spots);
+    viewMan().tree().getRootControl()->collectControlsOfType(type.name, spots);
     const AM_ViewControl& panel = getParentControl() ? *getParentControl() : *this;
     const AM_Graphic* picture = panel.getGraphic(0);
 

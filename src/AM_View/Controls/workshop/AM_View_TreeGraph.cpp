@@ -5,7 +5,10 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_RootView.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
 #include "Platform/AM_Input.h"
@@ -50,7 +53,7 @@ AM_View_TreeGraph::AM_View_TreeGraph(AM_ViewMan& viewMan, const AM_Rect& bounds)
 // ---- Rows ----
 
 AM_ViewControl* AM_View_TreeGraph::getListedParent() const {
-    return parent_ && !parent_->isDisposed() ? parent_.get() : viewMan().getRootView();
+    return parent_ && !parent_->isDisposed() ? parent_.get() : viewMan().tree().getRootView();
 }
 
 void AM_View_TreeGraph::showChildrenOf(AM_ViewControl& parent) {
@@ -120,7 +123,7 @@ void AM_View_TreeGraph::timer() {
 
 bool AM_View_TreeGraph::mouseDown(vec2 point, unsigned modifiers) {
     AM_ViewControl* parent = getListedParent();
-    if (rowAt(point.y) <= 0.0f && parent && parent != viewMan().getRootView() &&
+    if (rowAt(point.y) <= 0.0f && parent && parent != viewMan().tree().getRootView() &&
         parent->getParentControl())
         showChildrenOf(*parent->getParentControl());
     AM_ViewControl* item = rowAt(point.y) > 0.0f ? getItemAt(point.y) : nullptr;
@@ -136,7 +139,7 @@ bool AM_View_TreeGraph::mouseDown(vec2 point, unsigned modifiers) {
         const bool extends = modifiers & AM_Modifier::shift;
         sweep_ = extends && item->isSelected() ? Sweep::deselect : Sweep::select;
         if (!extends && !item->isSelected())
-            viewMan().selectControl(nullptr, false);
+            viewMan().editing().selectControl(nullptr, false);
         moved_ = extends ? nullptr : item;
     }
     sweepOver(*item);
@@ -150,10 +153,10 @@ void AM_View_TreeGraph::sweepOver(AM_ViewControl& item) {
         item.setStateBits(ControlState::forcedHidden, sweep_ == Sweep::hide);
         item.invalidate();
     } else if (sweep_ == Sweep::select && !item.isSelected()) {
-        viewMan().selectControl(&item, true);
+        viewMan().editing().selectControl(&item, true);
         item.addInspectorRiders();
     } else if (sweep_ == Sweep::deselect && item.isSelected()) {
-        viewMan().selectControl(&item, false);
+        viewMan().editing().selectControl(&item, false);
     }
 }
 
@@ -211,7 +214,7 @@ void AM_View_TreeGraph::draw(AM_Context& context) {
     context.setFont(nullptr);
     if (const AM_ViewControl* parent = getListedParent()) {
         char title[64];
-        AM_STD::sprintf(title, parent == viewMan().getRootView() ? "%s" : "< %s",
+        AM_STD::sprintf(title, parent == viewMan().tree().getRootView() ? "%s" : "< %s",
                         parent->getName());
         context.setColourObject(getColour(textColour));
         context.setFontSize(treeTextSize);
@@ -232,10 +235,10 @@ void AM_View_TreeGraph::drawRow(AM_Context& context, AM_ViewControl& item,
 
     char text[64];
     AM_STD::sprintf(text, "GUI_ItemIcon%s", item.getTypeName());
-    AM_Graphic* icon = viewMan().findGraphic(text);
+    AM_Graphic* icon = viewMan().resources().findGraphic(text);
     AM_Rect rest = row.inset(1.0f);
-    drawIcon(context, viewMan().findGraphic(item.isVisible() ? "eye" : "empty"), rest);
-    drawIcon(context, icon ? icon : viewMan().findGraphic("GUI_ItemIcon"), rest);
+    drawIcon(context, viewMan().resources().findGraphic(item.isVisible() ? "eye" : "empty"), rest);
+    drawIcon(context, icon ? icon : viewMan().resources().findGraphic("GUI_ItemIcon"), rest);
     drawMiniature(context, item, rest);
 
     rest.width -= rest.height;

@@ -1,6 +1,7 @@
 // The saver of the whole sound, and those of modules.
 #include "AM_View/Controls/browser/AM_View_PresetSaver.h"
 #include "AM_View/Controls/browser/BrowserTest.h"
+#include "AM_View/core/AM_ViewPreferences.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/PresetSaving.h"
 
@@ -18,7 +19,7 @@ TEST_F(Saver, SavesTheSoundWithItsTexts) {
     rig.tick();
     EXPECT_THAT(rows(), ElementsAre("Mine", "New"));
     EXPECT_THAT(in("Author/Di"), ElementsAre("New"));
-    EXPECT_EQ(rig.viewMan().getPreferencesAuthor(), "Di");
+    EXPECT_EQ(rig.viewMan().preferences().getPreferencesAuthor(), "Di");
 
     setSound(67);
     rig.click("Save", AM_Modifier::alt | AM_Modifier::control);

@@ -1,5 +1,6 @@
 // The list of presets: loading, selecting, scrolling, its menu and its drags.
 #include "AM_View/Controls/browser/BrowserTest.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "presets/lists/CurrentPreset.h"
 #include "support/TestFolder.h"
 
@@ -146,7 +147,7 @@ TEST_F(Selector, AHostileRescanUnderTheMenuLeavesItsTargetsAlone) {
     rig.click(folderRow("Local/Bass"));
     rig.useRealPrompts();
     rig.rightClick(row("Wire"));
-    ASSERT_TRUE(rig.viewMan().isMenuOpen());
+    ASSERT_TRUE(rig.viewMan().menus().isMenuOpen());
     add("Local/Bass/Air.qpf", 1);
     rescan();
     AM_WindowClient& menu = rig.display().windows.back()->client;

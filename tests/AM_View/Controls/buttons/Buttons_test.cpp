@@ -2,6 +2,10 @@
 #include "AM_View/Controls/buttons/AM_StateButton.h"
 #include "AM_View/Controls/buttons/AM_View_Button.h"
 #include "AM_View/core/AM_UndoHistory.h"
+#include "AM_View/core/AM_ViewKeys.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "support/editor/ControlChecks.h"
 
@@ -33,7 +37,7 @@ TEST(Button, TogglesAsOneGestureAndFollowsTheHost) {
 
     rig.doubleClick("Saw");  // two clicks, and two steps to undo
     EXPECT_EQ(rig.get("LFO:Saw"), 0);
-    rig.run([&] { rig.viewMan().undo(); });
+    rig.run([&] { rig.viewMan().history().undo(); });
     EXPECT_EQ(rig.get("LFO:Saw"), 1);
 
     rig.rightClick("Saw");
@@ -45,7 +49,7 @@ TEST(Button, PushLastsThreeTicksOrAsLongAsItIsHeld) {
     EditorRig rig(Skin::page() + button("Push", 10, "LFO:Saw") +
                   Skin::property("Push", "PushOnly", "Yes", 1));
     rig.press("Push");
-    rig.viewMan().handleMouseUp({30, 20});  // before the next tick
+    rig.viewMan().pointer().handleMouseUp({30, 20});  // before the next tick
     EXPECT_EQ(rig.get("LFO:Saw"), 1);
     rig.tick(3);
     EXPECT_EQ(rig.get("LFO:Saw"), 0);
@@ -65,8 +69,8 @@ TEST(Button, AShortPushLeavesNoUndoStepAndEndsWithTheEditor) {
     EditorRig rig(Skin::page() + button("Push", 10, "LFO:Saw") +
                   Skin::property("Push", "PushOnly", "Yes", 1));
     rig.press("Push");
-    rig.viewMan().handleMouseUp({30, 20});
-    EXPECT_EQ(rig.viewMan().getUndoHistory().getUndoStep(), nullptr);
+    rig.viewMan().pointer().handleMouseUp({30, 20});
+    EXPECT_EQ(rig.viewMan().history().getUndoHistory().getUndoStep(), nullptr);
     ASSERT_EQ(rig.get("LFO:Saw"), 1);
     rig.close();
     EXPECT_EQ(rig.get("LFO:Saw"), 0);
@@ -223,7 +227,7 @@ TEST(KeyFocusVisualizer, BracketsGlideToTheControlThatHasTheKeys) {
     EditorRig rig(Skin::page() + button("Saw", 20, "LFO:Saw") + button("Square", 220, "LFO:Sqre") +
                   Skin::control("KeyFocusViz", "Keys", {10, 200, 30, 30}) +
                   Skin::slotColour("Keys", 4, lit));
-    EXPECT_FALSE(rig.viewMan().isShowKeyFocus());
+    EXPECT_FALSE(rig.viewMan().keys().isShowKeyFocus());
     rig.click("Keys");
     rig.click("Saw");
     EXPECT_EQ(rig.pixel({16, 6}), lit);
@@ -236,8 +240,8 @@ TEST(KeyFocusVisualizer, BracketsGlideToTheControlThatHasTheKeys) {
     rig.click("Keys");
     EXPECT_EQ(rig.pixel({216, 6}), Skin::pageColour);
     EXPECT_TRUE(rig.isPictureCurrent());
-    rig.run([&] { rig.viewMan().resetViewTree(); });
-    EXPECT_TRUE(rig.viewMan().isShowKeyFocus());
+    rig.run([&] { rig.viewMan().tree().resetViewTree(); });
+    EXPECT_TRUE(rig.viewMan().keys().isShowKeyFocus());
 }
 
 TEST(Buttons, SurviveSaving) {

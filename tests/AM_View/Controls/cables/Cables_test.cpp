@@ -1,6 +1,8 @@
 // Patch cables: plugging, chains, colours, styles and the painter's thread.
 #include "AM_View/Controls/cables/AM_ViewCompressedImageData.h"
 #include "AM_View/Controls/cables/AM_View_WireIn.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_AGG_Context.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/ControlChecks.h"
@@ -166,7 +168,7 @@ TEST_F(Cables, EveryStyleLooksDifferentAndIsRepaintedInPieces) {
             }
         }
         pictures.insert(rig.snapshot());
-        rig.run([&] { rig.viewMan().invalidateRect(AM_Rect{100, 200, 300, 30}); });
+        rig.run([&] { rig.viewMan().painter().invalidateRect(AM_Rect{100, 200, 300, 30}); });
         EXPECT_TRUE(rig.isPictureCurrent()) << style;
         showPicture(*rig.viewMan().getContext(), "cables-" + style);
     }
@@ -196,7 +198,7 @@ TEST_F(Cables, TheGuiEditorMakesAndNamesSourcePlugs) {
     rig.control("Wire@Gate").setName("Spare");
     rig.rightClick("In0");
     chooseForEditing("Spare", "Gate");
-    EXPECT_EQ(rig.viewMan().findControl("Spare"), nullptr);
+    EXPECT_EQ(rig.viewMan().tree().findControl("Spare"), nullptr);
     chooseForEditing("MM1", "Create WireSource clones");
     EXPECT_THAT(plug("MM1").listSourcesWithoutPlug(), IsEmpty());
     EXPECT_EQ(rig.control("Wire@Aftertouch").getTypeName(), "Wire Out");

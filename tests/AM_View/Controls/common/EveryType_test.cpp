@@ -1,4 +1,7 @@
 // What holds for every type of control: its menus work, and what they set is saved and cloned.
+#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewRegistry.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "support/editor/ControlChecks.h"
 
@@ -62,9 +65,9 @@ struct Bench : EditorRig {
                 it.showEditMenu({});
                 return;
             }
-            AM_Menu::Menu menu(&viewMan().getLocale());
+            AM_Menu::Menu menu(&viewMan().prompts().getLocale());
             it.addContextMenuItems(menu);
-            viewMan().showMenuAt({}, 0, std::move(menu));
+            viewMan().menus().showMenuAt({}, 0, std::move(menu));
         });
         tick();
         return user().numMenus > numMenus ? user().menuLines() : Lines();
@@ -95,7 +98,7 @@ TEST(EveryType, WhatItsMenusSetIsSavedAndCloned) {
     std::vector<AM_ControlTableRow> types;  // known only while an editor is open
     for (const char* plain : {"XY", "Pane"}) {
         Bench bench(plain);
-        types = AM_ViewMan::getControlTypeList();
+        types = AM_ViewRegistry::getControlTypeList();
         for (const std::string& line : bench.showMenu(true))
             commonTitles.insert(titleOf(line.substr(0, line.find(" ["))));
     }

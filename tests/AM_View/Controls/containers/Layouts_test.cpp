@@ -1,5 +1,6 @@
 // Stacks, line flows and the headers that fold inside them.
 #include "AM_View/Controls/captions/AM_View_Header.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "support/editor/ControlChecks.h"
 
 namespace Layouts_test {
@@ -25,7 +26,7 @@ TEST(Stack, SharesTheFreeLengthByWeight) {
     EXPECT_EQ(rig.control("Fixed").getBounds(), (AM_Rect{13, 10, 20, 50}));
     EXPECT_EQ(rig.control("Light").getBounds(), (AM_Rect{13, 65, 20, 73}));
     EXPECT_EQ(rig.control("Heavy").getBounds(), (AM_Rect{0, 143, 45, 147}));
-    EXPECT_EQ(rig.viewMan().findControlAt({2, 20}), &rig.control("Page"));
+    EXPECT_EQ(rig.viewMan().tree().findControlAt({2, 20}), &rig.control("Page"));
 }
 
 TEST(LineFlow, BreaksLinesAndGivesAWideItemItsOwn) {

@@ -1,4 +1,6 @@
 // The controls that work other controls: tabs, links, the pane for MIDI learn, and bare panes.
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/ControlChecks.h"
 
@@ -89,7 +91,7 @@ TEST(ControlLink, MovesBothAsOneStepOfUndo) {
         rig.tick(25);
         EXPECT_TRUE(firstRises ? values().x > 50 : values().x < 50) << values().x;
         EXPECT_GT(values().y, 50);
-        rig.run([&] { rig.viewMan().undo(); });
+        rig.run([&] { rig.viewMan().history().undo(); });
         EXPECT_EQ(values(), (vec2{50, 50}));
     }
 }
@@ -106,7 +108,7 @@ TEST(ControlLink, ClicksThatAreNotTrackedAreOneStepToo) {
         EXPECT_EQ(std::inner_product(before.begin(), before.end(), values().begin(), 0, std::plus(),
                                      std::not_equal_to()),
                   numChanged);
-        rig.run([&] { rig.viewMan().undo(); });
+        rig.run([&] { rig.viewMan().history().undo(); });
         EXPECT_EQ(values(), before);
     };
     rig.set("LFO:Freq", 20);
@@ -124,18 +126,18 @@ TEST(ControlLink, ARunOfKeysIsUndoneForBoth) {
         EditorRig rig(linkedKnobs());
         const auto values = [&] { return vec2{rig.get("LFO:Freq"), rig.get("Filter:Reso")}; };
         const vec2 before = values();
-        rig.run([&] { rig.viewMan().setKeyControlEnabled(true); });
+        rig.run([&] { rig.viewMan().options().setKeyControlEnabled(true); });
         rig.click("Link");
         rig.type(keys);
         EXPECT_NE(values().y, before.y);
-        rig.run([&] { rig.viewMan().undo(); });
+        rig.run([&] { rig.viewMan().history().undo(); });
         EXPECT_EQ(values(), before);
     }
 }
 
 TEST(ControlLink, TypesIntoBothAndLocksBoth) {
     EditorRig rig(linkedKnobs());
-    rig.run([&] { rig.viewMan().setKeyControlEnabled(true); });
+    rig.run([&] { rig.viewMan().options().setKeyControlEnabled(true); });
     rig.click("Link");
     rig.type("12.5\n");
     EXPECT_EQ(rig.get("LFO:Freq"), 12.5f);

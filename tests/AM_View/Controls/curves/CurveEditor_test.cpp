@@ -2,6 +2,9 @@
 #include "AM_View/Controls/curves/AM_UnorderedSplineEditor.h"
 #include "AM_View/Controls/pads/AM_View_RangeSlider.h"
 #include "AM_View/Controls/palette/AM_View_Palette.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/geometry/UnoSpline_Loop.h"
 #include "AM_View/geometry/UnoSpline_Text.h"
@@ -64,7 +67,7 @@ protected:
         return file;
     }
     void drop(const std::filesystem::path& file) {
-        rig.waitUntil([&] { return !rig.viewMan().isPresetScanRunning(); });
+        rig.waitUntil([&] { return !rig.viewMan().getViewInterface().isPresetScanRunning(); });
         rig.dropFiles("Editor", {file});
     }
     void show(const std::string& name) {
@@ -343,7 +346,7 @@ TEST_F(CurveEditor, ARunOfKeysIsOneUndoStep) {
     rig.drag(at(0.25f, 1), at(0.75f, 0.75f));
     ASSERT_EQ(countSelected(stored()), 3);
     const Array before = stored();
-    rig.run([&] { rig.viewMan().setKeyControlEnabled(true); });
+    rig.run([&] { rig.viewMan().options().setKeyControlEnabled(true); });
     rig.type("l--");
     EXPECT_NEAR(stored().Points[2].position.y, 0.825f, 1e-5f);
     rig.key(AM_Key::backspace);
@@ -420,7 +423,7 @@ TEST_F(CurveEditor, AnExportThatFailsSaysSo) {
 TEST_F(CurveEditor, NoCellOrMenuEntryShowsTheNameOfACode) {
     const auto runsTogether = testing::ContainsRegex("[a-z][A-Z0-9]");
     for (const PaletteItem& cell : editor.getItems())
-        EXPECT_THAT(rig.viewMan().getLocale().getString(cell.name), Not(runsTogether));
+        EXPECT_THAT(rig.viewMan().prompts().getLocale().getString(cell.name), Not(runsTogether));
     makeEnvelope();
     use(Guide1);
     use(EditGuide);
@@ -464,7 +467,7 @@ TEST_F(CurveEditor, TheLoopsEndAndTheWholeLoopAreDragged) {
 
 TEST_F(CurveEditor, TheKeyGStepsThroughTheGuides) {
     rig.click(at(0.1f, 0.1f));
-    rig.run([&] { rig.viewMan().setKeyControlEnabled(true); });
+    rig.run([&] { rig.viewMan().options().setKeyControlEnabled(true); });
     rig.type("gg");
     rig.drag(at(0.5f, 1), at(0.5f, 0.5f));
     EXPECT_EQ(stored("Curves:Guide1").Points[1].position.y, 1.0f);

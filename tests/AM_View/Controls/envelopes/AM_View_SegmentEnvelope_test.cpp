@@ -2,6 +2,8 @@
 #include "AM_View/Controls/envelopes/AM_View_SegmentEnvelope.h"
 
 #include "AM_View/Controls/buttons/AM_View_Button.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/core/AM_ViewMenus.h"
 #include "support/editor/ControlChecks.h"
 #include "support/editor/Picture.h"
 #include "support/gallery/RecordChecks.h"
@@ -54,7 +56,7 @@ TEST_F(SegmentEnvelope, HandlesAndToolsAreDragged) {
     EXPECT_EQ(record().maxLevel[4], 0.5f) << "the level is painted on";
     edit([&] { rig.dragBy(tool(Tool::ratchet, 4), {0, -90}); });
     EXPECT_FLOAT_EQ(record().ratchet[4], 1.6f);
-    EXPECT_EQ(rig.viewMan().getInfoLine(0).getLabel(), "Ratchet");
+    EXPECT_EQ(rig.viewMan().infoLines().getInfoLine(0).getLabel(), "Ratchet");
     edit([&] { rig.dragBy(tool(Tool::curve, 4), {0, -75}); });
     EXPECT_FLOAT_EQ(record().curve[4], -0.25f);
 
@@ -122,9 +124,9 @@ TEST_F(SegmentEnvelope, AMagnifierThatIsReplacedKeepsWhatWasEditedMeanwhile) {
     const auto chooseMagnifier = [&](const std::string& name) {
         rig.user().choose("Magnified View/" + name);
         rig.run([&] {
-            rig.viewMan().beginMenu(&editor, {});
+            rig.viewMan().menus().beginMenu(&editor, {});
             editor.buildEditMenu();
-            rig.viewMan().popupMenu();
+            rig.viewMan().menus().popupMenu();
         });
     };
     chooseMagnifier("Hexagon");

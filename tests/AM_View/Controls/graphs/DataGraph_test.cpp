@@ -2,6 +2,9 @@
 #include "AM_View/Controls/graphs/AM_GraphOutlines.h"
 #include "AM_View/Controls/graphs/AM_View_DataGraph.h"
 #include "AM_View/core/AM_UndoHistory.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_AGG_Context.h"
 #include "support/TestFolder.h"
 #include "support/editor/ControlChecks.h"
@@ -129,7 +132,7 @@ TEST(DataGraph, TrailsFadeAndThenNothingIsPainted) {
     for (const std::string mode : {"fast", "eco", "glow", "fire", "wind"}) {
         SCOPED_TRACE(mode);
         chooseMode(rig, "G", mode.c_str());
-        EXPECT_EQ(rig.viewMan().getPreference("DataGraph", "Graph Mode", 0), mode);
+        EXPECT_EQ(rig.viewMan().preferences().getPreference("DataGraph", "Graph Mode", 0), mode);
         rig.setRecord("Graphs:Scope", levelScope(250));
         rig.tick(40);
         const std::vector<AM_Pixel> empty = rig.snapshot(lowerPart);
@@ -230,7 +233,7 @@ TEST(DataGraph, PeaksAreHoveredPinnedAndCopied) {
     EXPECT_NEAR(analysis.getPins(0)[0].value, -30, 0.5);
     rig.click(placeOf(220, -30));
     EXPECT_THAT(analysis.getPins(0), IsEmpty());
-    EXPECT_EQ(rig.viewMan().getUndoHistory().getUndoStep(), nullptr);
+    EXPECT_EQ(rig.viewMan().history().getUndoHistory().getUndoStep(), nullptr);
 }
 
 TEST(DataGraph, ItShowsThePortThatWasConnectedLast) {
@@ -267,7 +270,8 @@ TEST(DataGraph, WheelSourcesAndSamplesReachTheirParameters) {
     const auto near = testFolder() / "near.wav";
     const auto far = testFolder() / longName / longName / "far.wav";
     std::filesystem::create_directories(far.parent_path());
-    ASSERT_TRUE(rig.waitUntil([&] { return !rig.viewMan().isPresetScanRunning(); }));
+    ASSERT_TRUE(
+        rig.waitUntil([&] { return !rig.viewMan().getViewInterface().isPresetScanRunning(); }));
     for (const auto& file : {near, far}) {
         std::ofstream(file) << "RIFF";
         rig.dropFiles("G", {file});

@@ -1,5 +1,6 @@
 // The generic EQ: its layouts, curves, handles and menu.
 #include "AM_View/Controls/graphs/AM_View_GenericEQ_View.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "support/editor/ControlChecks.h"
 #include "support/gallery/GalleryRig.h"
 
@@ -94,7 +95,7 @@ TEST_F(GenericEQ, HandlesAreDraggedAndEachGestureIsOneUndoStep) {
     }
 
     rig.dragBy(handle("EQ0", 3), {0, 36});
-    EXPECT_EQ(rig.viewMan().getInfoLine(0).getValueText(), "3.97 dB @ 1.76 kHz");
+    EXPECT_EQ(rig.viewMan().infoLines().getInfoLine(0).getValueText(), "3.97 dB @ 1.76 kHz");
     rig.doubleClick(handle("EQ0", 3));
     EXPECT_EQ(rig.get("GenEQ:Gain3"), 14);
     rig.undo();

@@ -1,6 +1,8 @@
 // The effect grid with its module selector and its group bar.
 #include "AM_View/Controls/buttons/AM_StateButton.h"
 #include "AM_View/Controls/grid/AM_View_Grid.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetSaving.h"
@@ -45,7 +47,7 @@ public:
 
     void writeParameterValue(int port, const AM_PortValue& value) override {
         written = value.as<GridStructure>();
-        if (AM_ViewControl* selector = viewMan().findControl("Selector"))
+        if (AM_ViewControl* selector = viewMan().tree().findControl("Selector"))
             selector->setParameterValue(port, value);
     }
 
@@ -54,7 +56,8 @@ public:
 const AM_ControlType FreeGrid::type = AM_ControlType::of<FreeGrid>("FreeGrid", {200, 100});
 
 GridStructure structureOf(EditorRig& rig) {
-    if (const auto* grid = rig.viewMan().findControl<FreeGrid>("Grid"); grid && grid->written)
+    if (const auto* grid = rig.viewMan().tree().findControl<FreeGrid>("Grid");
+        grid && grid->written)
         return *grid->written;
     GridStructure structure;
     rig.run(
@@ -160,7 +163,7 @@ TEST(Grid, SwitchingAndReorderingChangeTheSoundAndCanBeUndone) {
     EXPECT_GT(difference(foldedFirst, soundOf(rig)), 0.05);
 
     for (int step = 0; step < 3; ++step)
-        rig.run([&] { rig.viewMan().undo(); });
+        rig.run([&] { rig.viewMan().history().undo(); });
     EXPECT_EQ(picture(rig), start);
 }
 
@@ -175,7 +178,7 @@ TEST(Grid, ADoubleClickIsTwoUndoStepsAndADragBackIsNone) {
 
     rig.doubleClick(centreOf(rig, {1, 0}));
     EXPECT_EQ(picture(rig), start);
-    rig.run([&] { rig.viewMan().undo(); });
+    rig.run([&] { rig.viewMan().history().undo(); });
     EXPECT_NE(picture(rig), start);
 }
 
@@ -297,7 +300,7 @@ TEST_F(TwoLanes, AModulesPresetIsDroppedOnItsCellOrChosenInTheSelector) {
     rig.dropFiles(cell(1, 1), {file});
     EXPECT_EQ(rig.get("VorA:MidG"), 12);
     EXPECT_TRUE(std::filesystem::exists(file));
-    rig.run([&] { rig.viewMan().undo(); });
+    rig.run([&] { rig.viewMan().history().undo(); });
     EXPECT_EQ(rig.get("VorA:MidG"), 0);
 
     store(rig, lanes);

@@ -1,5 +1,6 @@
 // The equaliser's curve and its handles.
 #include "AM_View/Controls/instrument/AM_View_EQView.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 #include "support/editor/PlainPicture.h"
 #include "support/editor/Settling.h"
@@ -92,7 +93,7 @@ TEST(EQView, HandlesFollowThePointerAsOneUndoStep) {
     EXPECT_EQ(rig.get("VorA:BassG"), 18);
     EXPECT_TRUE(rig.isPictureCurrent());
     showPicture(rig, "eq");
-    rig.run([&] { rig.viewMan().undo(); });
+    rig.run([&] { rig.viewMan().history().undo(); });
     EXPECT_EQ(rig.get("VorA:BassF"), 25);
     EXPECT_EQ(rig.get("VorA:BassG"), 0);
     EXPECT_EQ(rig.get("VorA:HighG"), 5);

@@ -1,6 +1,9 @@
 // The info display: what it shows when, its menus, drops and the init state.
 #include "AM_View/Controls/instrument/AM_View_InfoDisplay.h"
 #include "AM_View/core/AM_DisplayInfo.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetTree.h"
@@ -37,11 +40,12 @@ void send(EditorRig& rig, uint32_t message, void* data) {
 
 void touchCutoff(EditorRig& rig) {
     rig.run([&] {
-        AM_ViewInfoLine& line = rig.viewMan().getInfoLine(AM_ViewInfoLine::parameterLine);
+        AM_ViewInfoLine& line =
+            rig.viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
         line.setSource("Filter");
         line.setLabel("Cutoff");
         line.setValueText("82.50");
-        rig.viewMan().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
+        rig.viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
     });
 }
 
@@ -167,7 +171,7 @@ TEST(InfoDisplay, ATasksBarTakesTheSkinsColours) {
 TEST(InfoDisplay, InitIsOneUndoStepAndKeepsTheAuthorsName) {
     EditorRig rig(display());
     ModulePresetList& list = readyList(rig);
-    rig.run([&] { rig.viewMan().setAuthor("O'Neil"); });
+    rig.run([&] { rig.viewMan().preferences().setAuthor("O'Neil"); });
     rig.set("Filter:Cutoff", 33);
     const std::string before = stateOf(rig);
     const std::string name = list.current().getCurrentName();
@@ -180,7 +184,7 @@ TEST(InfoDisplay, InitIsOneUndoStepAndKeepsTheAuthorsName) {
     EXPECT_EQ(rig.getText("PCore:PFile"), "initialize.qpf");
     EXPECT_EQ(list.current().getCurrentName(), "initialize");
 
-    rig.run([&] { rig.viewMan().undo(); });
+    rig.run([&] { rig.viewMan().history().undo(); });
     rig.render();
     EXPECT_EQ(stateOf(rig), before);
     EXPECT_EQ(list.current().getCurrentName(), name);

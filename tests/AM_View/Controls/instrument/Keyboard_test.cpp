@@ -1,5 +1,7 @@
 // The on-screen keyboards, played with the mouse and heard at the engine's output.
 #include "AM_View/Controls/instrument/AM_View_KeyboardV2.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "Platform/AM_Input.h"
 #include "support/EditionPlayer.h"
 #include "support/Measure.h"
@@ -96,9 +98,9 @@ TEST(KeyboardV2, TwentyDoubleClicksLeaveNoNoteHanging) {
     // The second press is one like any other.
     rig.click(whiteKey(0));
     rig.render(0.02);
-    rig.run([&] { rig.viewMan().handleMouseDown(whiteKey(0), 0); });
+    rig.run([&] { rig.viewMan().pointer().handleMouseDown(whiteKey(0), 0); });
     EXPECT_EQ(soundingNotes(rig), Notes{36});
-    rig.run([&] { rig.viewMan().handleMouseUp(whiteKey(7)); });
+    rig.run([&] { rig.viewMan().pointer().handleMouseUp(whiteKey(7)); });
     EXPECT_EQ(soundingNotes(rig), Notes{});
 }
 
@@ -129,7 +131,7 @@ TEST(KeyboardV2, ALatchedNoteEndsWithASecondClickTheSkinOrTheEditor) {
     const std::string skin = picturedKeyboard() + Skin::property("Keys", "controlMode", "0");
     const std::function<void(EditorRig&)> endings[] = {
         [](EditorRig& rig) { rig.click(whiteKey(2)); },
-        [](EditorRig& rig) { rig.run([&] { rig.viewMan().resetViewTree(); }); },
+        [](EditorRig& rig) { rig.run([&] { rig.viewMan().tree().resetViewTree(); }); },
         [](EditorRig& rig) {
             rig.close();
             rig.open();

@@ -1,6 +1,9 @@
 // An editor for the tests of knobs, faders and displays, with a look for them.
 #pragma once
 
+#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 #include "support/editor/EditorRig.h"
 
@@ -50,19 +53,19 @@ struct KnobRig : EditorRig {
     }
 
     float indexOf(std::string_view name) { return static_cast<float>(parameter(name).ParamID); }
-    std::string infoText() { return viewMan().getInfoLine(0).getValueText(); }
+    std::string infoText() { return viewMan().infoLines().getInfoLine(0).getValueText(); }
     std::string stateText() { return viewInterface().getModuleStateInfo(); }
     void undo() {
-        run([this] { viewMan().undo(); });
+        run([this] { viewMan().history().undo(); });
     }
     void redo() {
-        run([this] { viewMan().redo(); });
+        run([this] { viewMan().history().redo(); });
     }
     void tell(std::string_view name, std::string_view property, std::string_view value,
               int id = 0) {
         run([&] {
             control(name).setProperty(property, id, value);
-            viewMan().invalidateRect();
+            viewMan().painter().invalidateRect();
         });
     }
 };

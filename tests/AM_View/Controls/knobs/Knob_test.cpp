@@ -1,6 +1,9 @@
 // Knobs and rotary switches under the mouse.
 #include "AM_View/Controls/knobs/AM_View_Knob.h"
 #include "AM_View/Controls/knobs/AM_View_KnobInt.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "KnobRig.h"
 
 namespace Knob_test {
@@ -89,7 +92,7 @@ TEST(Knob, ItsRingJumpsToTheAngleExceptStraightBelow) {
     EXPECT_EQ(rig.get("Filter:Reso"), 50);
     rig.dragBy({120, 145}, {0, -10});
     EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 50.1f);
-    EXPECT_NE(rig.viewMan().findControlAt({150, 120}), &rig.control("Knob"));
+    EXPECT_NE(rig.viewMan().tree().findControlAt({150, 120}), &rig.control("Knob"));
 }
 
 TEST(Knob, ACurvedParameterIsResetToItsDefaultAndLeftAloneByAClick) {
@@ -133,8 +136,8 @@ TEST(Knob, RestsWhileItsChoiceIsNone) {
     EXPECT_EQ(knob.getLabelText(), "...");
     EXPECT_EQ(knob.getPosition(), 0.5f);
     rig.run([&] {
-        rig.viewMan().setKeyControlEnabled(true);
-        rig.viewMan().setActiveControl(&knob);
+        rig.viewMan().options().setKeyControlEnabled(true);
+        rig.viewMan().pointer().setActiveControl(&knob);
     });
     rig.type("5\n");
     EXPECT_EQ(rig.get("MM1:Depth1"), 60);

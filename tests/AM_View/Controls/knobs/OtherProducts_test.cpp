@@ -1,4 +1,6 @@
 // What a knob offers in products that have XY pads, or parameters with a second unit.
+#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/core/AM_ViewPreferences.h"
 #include "KnobRig.h"
 #include "support/EditionPlayer.h"
 
@@ -43,11 +45,12 @@ TEST(KnobOfAnotherProduct, ShowsTheSecondUnitAsThePreferenceSays) {
     KnobRig rig(KnobRig::knob("Twin:Rate"), {.extension = {.addModules = addModule}});
     const auto textsWith = [&](const char* choice) {
         rig.run([&] {
-            rig.viewMan().setPreference("All", "Convert Units", choice, 0, AM_PreferenceType::view);
+            rig.viewMan().preferences().setPreference("All", "Convert Units", choice, 0,
+                                                      AM_PreferenceType::view);
         });
         rig.dragBy("Knob", {0, -500});
         rig.dragBy("Knob", {0, 20});
-        return std::pair(rig.infoText(), rig.viewMan().getInfoLine(0).getSecondText());
+        return std::pair(rig.infoText(), rig.viewMan().infoLines().getInfoLine(0).getSecondText());
     };
     const auto [plain, none] = textsWith("off");
     const auto [first, second] = textsWith("display both");

@@ -1,5 +1,6 @@
 // Sliders as faders, wheels and switches.
 #include "AM_View/Controls/knobs/AM_View_Slider.h"
+#include "AM_View/core/AM_ViewPreferences.h"
 #include "KnobRig.h"
 #include "support/gallery/GalleryRig.h"
 
@@ -84,8 +85,8 @@ TEST(Slider, InIterativeModeEveryClickStepsOn) {
     KnobRig rig(slider("OscA:Oct"));
     const auto prefer = [&](const char* mode) {
         rig.run([&] {
-            rig.viewMan().setPreference("Slider", "Iterative Mode", mode, 0,
-                                        AM_PreferenceType::view);
+            rig.viewMan().preferences().setPreference("Slider", "Iterative Mode", mode, 0,
+                                                      AM_PreferenceType::view);
         });
     };
     prefer("Only Buttons");

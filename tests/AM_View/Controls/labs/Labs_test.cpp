@@ -2,6 +2,7 @@
 #include "AM_View/Controls/labs/AM_CompositeView.h"
 #include "AM_View/Controls/labs/AM_ViewGraphicControl.h"
 #include "AM_View/Controls/labs/AM_View_ShapeView.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_Shape.h"
 #include "AM_View/graphics/AM_View_StackGraphic.h"
@@ -32,8 +33,8 @@ const std::string tiles = tile("Red", redTile) + tile("Blue", blueTile) + Skin::
 struct LabRig : EditorRig {
     explicit LabRig(const std::string& controls) : EditorRig(tiles + controls) {
         for (const char* name : {"Red", "Blue"}) {
-            viewMan().findGraphic(name)->setStateFlags(true, false);
-            viewMan().findColour(name)->setStateFlags(true, false);
+            viewMan().resources().findGraphic(name)->setStateFlags(true, false);
+            viewMan().resources().findColour(name)->setStateFlags(true, false);
         }
     }
 };
@@ -106,14 +107,15 @@ TEST_F(StackLab, AStackIsReadBackAndShownByOtherControls) {
     const std::string written = records(stack());
     EXPECT_NE(written.find("name='Parent' id='4' value='Inner'"), written.npos) << written;
     std::ostringstream script;
-    for (AM_Graphic& graphic : AM_Siblings<AM_Graphic>(rig.viewMan().getGraphicsRoot())) {
+    for (AM_Graphic& graphic :
+         AM_Siblings<AM_Graphic>(rig.viewMan().resources().getGraphicsRoot())) {
         if (graphic.getKind() != AM_Graphic::Kind::shape)
             graphic.writeRecord(script);
     }
     EditorRig second(tiles + script.str() + written +
                      Skin::control("Pane", "Shown", {300, 50, 300, 300}) +
                      Skin::property("Shown", "graphics", "Stack 1"));
-    EXPECT_EQ(records(*second.viewMan().findGraphic("Stack 1")), written);
+    EXPECT_EQ(records(*second.viewMan().resources().findGraphic("Stack 1")), written);
     EXPECT_EQ(second.pixel("Shown"), 0x00FF00FFu);
 }
 
@@ -124,7 +126,7 @@ TEST_F(StackLab, ControlsThatShowAStackFollowTheColoursOfItsLayers) {
                   Skin::property("Shown", "graphics", "Stack 1"));
     ASSERT_EQ(rig.pixel({570, 250}), redTile);
     rig.run([&] {
-        AM_Colour& colour = *rig.viewMan().findColour("Red");
+        AM_Colour& colour = *rig.viewMan().resources().findColour("Red");
         colour.setRGBA(AM_RGBA{0, 0, 1, 1});
         rig.viewMan().sendMessage(0, AM_Message_ColourChanged, 0, &colour);
     });
@@ -157,9 +159,9 @@ TEST(ShapeLab, MakesEditsAndColoursShapes) {
     };
     choose("Create new/Rounded Rect");
     AM_Shape* const first = lab.getShape();
-    ASSERT_EQ(rig.viewMan().findGraphic(first->getName()), first);
+    ASSERT_EQ(rig.viewMan().resources().findGraphic(first->getName()), first);
     choose("Blue", {5, 280});
-    EXPECT_EQ(first->getColour(0), rig.viewMan().findColour("Blue"));
+    EXPECT_EQ(first->getColour(0), rig.viewMan().resources().findColour("Blue"));
 
     const AM_View_Property parameter = first->getParameters()[0];
     const double before = parameter.getNumber();
@@ -172,13 +174,13 @@ TEST(ShapeLab, MakesEditsAndColoursShapes) {
     EXPECT_NEAR(lab.getShape()->getParameters()[0].getNumber(), parameter.getNumber(), 0.01);
     rig.user().type("Second");
     choose("Rename");
-    EXPECT_EQ(rig.viewMan().findGraphic("Second"), lab.getShape());
+    EXPECT_EQ(rig.viewMan().resources().findGraphic("Second"), lab.getShape());
 
     choose("Shapes/Red");
     EXPECT_EQ(rig.pixel({98, 98}), redTile);
     choose("Benchmark");
     rig.moveTo({595, 280});
-    EXPECT_EQ(lab.getShape()->getColour(0), rig.viewMan().findColour("Red"));
+    EXPECT_EQ(lab.getShape()->getColour(0), rig.viewMan().resources().findColour("Red"));
 }
 
 TEST(CompositeView, StepsZoomsSamplesAndAdjusts) {

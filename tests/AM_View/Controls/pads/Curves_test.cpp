@@ -1,6 +1,7 @@
 // The spline resampler, the spline EQ and the scale editor.
 #include "AM_View/Controls/pads/AM_View_Scale4.h"
 #include "AM_View/Controls/pads/AM_View_SplineEQ.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "support/gallery/GalleryRig.h"
 
 #include <complex>
@@ -120,7 +121,7 @@ TEST(Scale4, ItsPointsStayInOrderAndAClickMovesNone) {
     auto& keys = rig.control<AM_View_Scale4>("Keys");
     const auto before = rig.getBytes("Pads:Scale");
     rig.click(keys.pointToView(3));
-    EXPECT_EQ(rig.viewMan().getInfoLine(0).getValueText(), "C5 -> 16");
+    EXPECT_EQ(rig.viewMan().infoLines().getInfoLine(0).getValueText(), "C5 -> 16");
     EXPECT_FALSE(rig.press(keys.pointToView(3) + vec2{0, -8}));
     EXPECT_EQ(rig.getBytes("Pads:Scale"), before);
 

@@ -3,6 +3,7 @@
 #include "AM_View/Controls/pads/AM_View_DPad.h"
 #include "AM_View/Controls/pads/AM_View_SnapshotDial.h"
 #include "AM_View/Controls/pads/AM_View_Sticker.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "Platform/AM_Input.h"
 #include "support/TestFolder.h"
 #include "support/editor/Picture.h"
@@ -158,7 +159,8 @@ std::filesystem::path makeFile(const std::filesystem::path& file) {
 
 TEST(FilePad, FillsItsPortsInTurnAndRefusesWhatItWouldCut) {
     GalleryRig rig(dialFamily);
-    ASSERT_TRUE(rig.waitUntil([&] { return !rig.viewMan().isPresetScanRunning(); }));
+    ASSERT_TRUE(
+        rig.waitUntil([&] { return !rig.viewMan().getViewInterface().isPresetScanRunning(); }));
     const auto paths = [&] {
         return std::array{rig.getText("Dials:File1"), rig.getText("Dials:File2")};
     };

@@ -1,5 +1,6 @@
 // The range slider as two parameters, as a zoom, and as the view of its clients.
 #include "AM_View/Controls/pads/AM_View_RangeSlider.h"
+#include "AM_View/core/AM_ViewOptions.h"
 #include "Platform/AM_Input.h"
 #include "support/gallery/GalleryRig.h"
 #include "support/gallery/PadLook.h"
@@ -95,7 +96,7 @@ TEST(RangeSlider, ItsClientsFollowItAndEachOther) {
 
 TEST(RangeSlider, KeysMoveTheSelectedPart) {
     RangeRig rig(padFamily);
-    rig.run([&] { rig.viewMan().setKeyControlEnabled(true); });
+    rig.run([&] { rig.viewMan().options().setKeyControlEnabled(true); });
     rig.click({62, row});
     rig.type("++s-u-");
     EXPECT_THAT(rig.parameters(), isWindow(21, 38));

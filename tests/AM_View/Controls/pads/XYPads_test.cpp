@@ -1,5 +1,8 @@
 // The pads for the axes of the engine's XY system, and those that move several parameters.
 #include "AM_View/Controls/knobs/AM_XYWizard.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 #include "support/gallery/GalleryRig.h"
 #include "support/gallery/PadLook.h"
@@ -107,7 +110,7 @@ TEST(MetaXY, FillsItsSpanWithAGradient) {
         "COLOUR name='Glow' rgba='ff0000ff' location='0'\n"
         "COL_ELEMENT name='GlowEnd' parent='Glow' rgba='0000ffff' location='1'\n" +
         padFamily.makePage());
-    rig.control("Stereo").setColour(rig.viewMan().findColour("Glow"), 0);
+    rig.control("Stereo").setColour(rig.viewMan().resources().findColour("Glow"), 0);
     rig.set("Pads:Pan", 0);
     rig.set("Pads:Spread", 100);
     const auto redAt = [&](float x, float y) { return rig.pixel({x, y}) >> 24; };
@@ -123,7 +126,7 @@ TEST(MultiXY, AHandleIsGrabbedWhereItSitsAndMovesInWholeUnits) {
     EXPECT_THAT(second(), ElementsAre(0.4f, 0));
     rig.dragBy({855, 133}, {5, 12});
     EXPECT_THAT(second(), ElementsAre(5, -12));
-    EXPECT_EQ(rig.viewMan().getInfoLine(0).getValueText(), "+05.0/-12.0");
+    EXPECT_EQ(rig.viewMan().infoLines().getInfoLine(0).getValueText(), "+05.0/-12.0");
     rig.dragBy({855, 142}, {25, 0}, AM_Modifier::shift);
     EXPECT_THAT(second(), ElementsAre(5.25f, -12));
 
@@ -161,7 +164,7 @@ TEST(XYWizard, FillsBothAxesFromTheModulesThatExistAndClearsTheRest) {
     const auto runWizard = [&](int group) {
         rig.run([&] {
             AM_XYWizard(rig.viewMan(), 1).run(AM_XYWizard::getGroups()[group]);
-            rig.viewMan().commitUndoStep();
+            rig.viewMan().history().commitUndoStep();
         });
     };
     rig.set("PCore:MT15", idOf("Filter:Cutoff"));

@@ -1,6 +1,7 @@
 // The strip of a module's curves, and the spline wave.
 #include "AM_View/Controls/splines/AM_SplineWaveEditor.h"
 #include "AM_View/Controls/splines/AM_View_UnoSplineSelect.h"
+#include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/geometry/UnoSpline_Text.h"
 #include "support/editor/ControlChecks.h"
 #include "support/gallery/GalleryRig.h"
@@ -87,7 +88,7 @@ TEST_F(CurveStrip, ArrowsChooseTheCurveAndOtherKeysGoToTheEditorBesideIt) {
     rig.tick(2);
     EXPECT_TRUE(rig.getRecord<Table>("Strip:Pos")[1].has(CurvePosition::editSelected));
 
-    rig.run([&] { rig.viewMan().setKeyControlEnabled(true); });
+    rig.run([&] { rig.viewMan().options().setKeyControlEnabled(true); });
     EXPECT_TRUE(rig.key('c', AM_Modifier::alt));
     EXPECT_EQ(rig.clipboardText(),
               toCurveText(rig.getRecord<UnoSpline::Array>("Strip:Curve2"), true, 1));

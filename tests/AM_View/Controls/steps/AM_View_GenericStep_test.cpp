@@ -1,6 +1,7 @@
 // The step editor, on its page of the gallery.
 #include "AM_View/Controls/steps/AM_View_GenericStep.h"
 
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "support/TraceText.h"
 #include "support/editor/ControlChecks.h"
 #include "support/editor/Picture.h"
@@ -54,7 +55,7 @@ TEST_F(GenericStep, ADragDrawsWithoutGapsAndWithCtrlALine) {
     });
     expectSteps({-1, -0.5f, 0, 0.5f, 0.25f});
     rig.moveTo(at(3, 0));
-    EXPECT_EQ(rig.viewMan().getInfoLine(0).getValueText(), "#4=50.00");
+    EXPECT_EQ(rig.viewMan().infoLines().getInfoLine(0).getValueText(), "#4=50.00");
 
     rig.setMeter("Steps:Step", 1.7f);
     edit([&] { stroke(at(1, 0), at(4, 0.8f)); });

@@ -2,6 +2,7 @@
 #include "AM_View/Controls/steps/AM_View_SegmentSelector.h"
 
 #include "AM_View/Controls/buttons/AM_View_Button.h"
+#include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "support/editor/ControlChecks.h"
 #include "support/gallery/RecordChecks.h"
@@ -47,7 +48,7 @@ TEST_F(SegmentSelector, ButtonsAndKeysChooseOneRow) {
     rig.click("Row 2");
     EXPECT_EQ(litButtons(), "1234");
 
-    rig.viewMan().setKeyControlEnabled(true);
+    rig.viewMan().options().setKeyControlEnabled(true);
     rig.click(cell(2, 0));
     rig.type("d38\n");
     EXPECT_EQ(rig.get("Segs:MaskD"), 0x47);

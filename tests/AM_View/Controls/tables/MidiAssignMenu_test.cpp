@@ -1,6 +1,8 @@
 // The table of MIDI assignments, with the engine that plays them and with a second instance.
 #include "AM_View/Controls/tables/AM_View_MidiAssignMenu.h"
 #include "AM_View/Controls/tables/TableTests.h"
+#include "AM_View/core/AM_MidiLearn.h"
+#include "AM_View/core/AM_ViewPreferences.h"
 #include "support/EditionPlayer.h"
 
 namespace MidiAssignMenu_test {
@@ -18,7 +20,7 @@ struct MidiRig : EditorRig {
     Page& table() { return control<Page>("Table"); }
     // The editions' maps outlive their instances.
     void startEmpty() {
-        run([this] { viewMan().midiLearnClear(); });
+        run([this] { viewMan().midiLearn().midiLearnClear(); });
         settle();
     }
     void settle() {
@@ -98,7 +100,7 @@ TEST(MidiAssignMenu, ATableOfThatNameHearsTheEngineWithoutPolling) {
     table.setName("MidiAssignMenu");
     rig.run([&] {
         table.setVisibleForLayer(false);
-        rig.viewMan().midiLearnController(rig.parameter("Filter:Cutoff").ParamID);
+        rig.viewMan().midiLearn().midiLearnController(rig.parameter("Filter:Cutoff").ParamID);
     });
     rig.turn(74, 64);
     rig.settle();
@@ -108,7 +110,9 @@ TEST(MidiAssignMenu, ATableOfThatNameHearsTheEngineWithoutPolling) {
 TEST(MidiAssignMenu, ADragReachesTheEngineAtItsEnd) {
     MidiRig rig;
     rig.startEmpty();
-    rig.run([&] { rig.viewMan().midiLearnController(rig.parameter("Filter:Cutoff").ParamID); });
+    rig.run([&] {
+        rig.viewMan().midiLearn().midiLearnController(rig.parameter("Filter:Cutoff").ParamID);
+    });
     rig.turn(74, 64);
     rig.settle();
     ASSERT_THAT(rig.rows(), ElementsAre("Filter:Cutoff"));
@@ -223,7 +227,8 @@ TEST(MidiAssignMenu, WheelArrowsAndHandleScrollWithinTheRows) {
 TEST(MidiAssignMenu, ControlAAndBBecomeTheDefaults) {
     MidiRig rig;
     const auto preferred = [&](const char* key) {
-        return std::string(rig.viewMan().getPreference(audioPreferenceSection, key, 0));
+        return std::string(
+            rig.viewMan().preferences().getPreference(audioPreferenceSection, key, 0));
     };
     rig.set("PCore:CtrlA", 1);
     rig.set("PCore:CtrlB", 0);
@@ -246,7 +251,7 @@ TEST(MidiAssignMenu, DamagedRecordsAreShownAndCanBeDeleted) {
     MidiRig rig;
     rig.startEmpty();
     rig.run([&] {
-        MidiAssignMap& map = rig.viewMan().getPreferencesView()->getMidiAssignMap();
+        MidiAssignMap& map = rig.viewMan().preferences().getPreferencesView()->getMidiAssignMap();
         map.addAssign({.channel = 0, .controller = 0, .parameter = -1});
         map.addAssign({200, 255, 99999, MidiAssignMode::pageDown});
     });

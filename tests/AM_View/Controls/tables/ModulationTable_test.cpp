@@ -1,6 +1,7 @@
 // The modulation table: its rows, its edits, and chains of tables.
 #include "AM_View/Controls/tables/AM_View_ModulationTable.h"
 #include "AM_View/Controls/tables/TableTests.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 
 namespace ModulationTable_test {
@@ -33,7 +34,7 @@ struct ModulationRig : EditorRig {
         }
     }
     void undo() {
-        run([this] { viewMan().undo(); });
+        run([this] { viewMan().history().undo(); });
         tick(ticksToRefresh);
     }
 

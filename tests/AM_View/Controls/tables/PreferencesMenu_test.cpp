@@ -1,6 +1,8 @@
 // The preferences page: what it lists, and what a choice does.
 #include "AM_View/Controls/tables/AM_View_PreferencesMenu.h"
 #include "AM_View/Controls/tables/TableTests.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "support/EditionPlayer.h"
 
 namespace PreferencesMenu_test {
@@ -124,7 +126,7 @@ TEST(PreferencesMenu, AChoiceReachesTheFileTheEngineAndOtherEditors) {
 TEST(PreferencesMenu, GammaAndSizeActAtOnce) {
     PreferencesRig rig;
     rig.choose("Graphics Gamma", "darker");
-    EXPECT_EQ(rig.viewMan().getGraphicsGamma(), 4);
+    EXPECT_EQ(rig.viewMan().options().getGraphicsGamma(), 4);
     rig.choose("DefaultUISize", "150%");
     EXPECT_EQ(rig.window().bounds.width, 1350);
     rig.close();
@@ -147,11 +149,11 @@ TEST(PreferencesMenu, ChoosingASkinReplacesThePageOnlyAfterTheClick) {
         rig.choose("DefaultSkin", name);
         rig.tick();
         EXPECT_FALSE(page);
-        EXPECT_TRUE(rig.viewMan().findControl(name));
+        EXPECT_TRUE(rig.viewMan().tree().findControl(name));
         EXPECT_EQ(rig.getText("PCore:GFile"), name);
         EXPECT_EQ(StoredPreferences(rig).values["DefaultSkin"], name);
         other.tick();
-        EXPECT_FALSE(other.viewMan().findControl(name));
+        EXPECT_FALSE(other.viewMan().tree().findControl(name));
     }
 }
 

@@ -1,5 +1,6 @@
 // The wavetable selector on the test product.
 #include "AM_View/Controls/wavetable/AM_View_WavetableSelector.h"
+#include "AM_View/core/AM_ViewTextInput.h"
 #include "support/editor/ControlChecks.h"
 #include "support/gallery/GalleryRig.h"
 
@@ -151,7 +152,7 @@ TEST(WavetableSelector, OnlyAConfirmedFormulaReplacesTheWavetable) {
         rig.tick(2);
     };
     enterTerm();
-    rig.run([&] { rig.viewMan().cancelTextInput(); });
+    rig.run([&] { rig.viewMan().textInput().cancelTextInput(); });
     EXPECT_EQ(rig.path(), "Factory/Formant.zrm");
     rig.user().type("phase");
     enterTerm();

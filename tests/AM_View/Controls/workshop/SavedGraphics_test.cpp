@@ -2,6 +2,7 @@
 #include "AM_View/Controls/labs/AM_CompositeView.h"
 #include "AM_View/Controls/labs/AM_ViewGraphicControl.h"
 #include "AM_View/Controls/labs/AM_View_ShapeView.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/graphics/AM_Shape.h"
 #include "AM_View/graphics/AM_View_StackGraphic.h"
 #include "WorkshopRig.h"
@@ -22,7 +23,7 @@ TEST(SavedGraphics, NewShapesGetNamesThatTheSkinHasNotUsed) {
     EXPECT_THAT(rig.user().menuLines(), testing::Not(testing::Contains(testing::HasSubstr("*i*"))));
     rig.save();
     rig.reopen();
-    EXPECT_NE(rig.viewMan().findGraphic(name), nullptr);
+    EXPECT_NE(rig.viewMan().resources().findGraphic(name), nullptr);
 }
 
 TEST(SavedGraphics, AStackKeepsItsTreeAndItsHiddenLayers) {
@@ -39,8 +40,8 @@ TEST(SavedGraphics, AStackKeepsItsTreeAndItsHiddenLayers) {
 
     const std::string saved = rig.save();
     rig.reopen();
-    root =
-        dynamic_cast<AM_View_StackGraphic&>(*rig.viewMan().findGraphic("Stack 1")).getRootElement();
+    root = dynamic_cast<AM_View_StackGraphic&>(*rig.viewMan().resources().findGraphic("Stack 1"))
+               .getRootElement();
     ASSERT_EQ(root->countChildren(), 2u);
     EXPECT_TRUE(root->subNodes().at(1)->isHidden());
     EXPECT_EQ(rig.save(), saved);
@@ -54,7 +55,7 @@ TEST(SavedGraphics, AllSixAdjustmentsShowAtOnceAndAreKept) {
         .files = {{"Data/Images/Panes/Plate.svg", picture}, {"Data/Scripts/Vantor-1.txt", skin}},
         .guiEditor = true});
     rig.key('p');
-    AM_Graphic* const plate = rig.viewMan().findGraphic("Plate");
+    AM_Graphic* const plate = rig.viewMan().resources().findGraphic("Plate");
     ASSERT_NE(plate, nullptr);
     rig.run([&] { rig.control<AM_CompositeView>("*i*GraphicView").setEditGraphic(plate); });
     const uint32_t plain = rig.pixel("Page");
@@ -67,7 +68,8 @@ TEST(SavedGraphics, AllSixAdjustmentsShowAtOnceAndAreKept) {
 
     rig.save();
     rig.reopen();
-    EXPECT_NEAR(rig.viewMan().findGraphic("Plate")->getAdjustments().brightness, brightness, 1e-3);
+    EXPECT_NEAR(rig.viewMan().resources().findGraphic("Plate")->getAdjustments().brightness,
+                brightness, 1e-3);
     EXPECT_EQ(rig.pixel("Page"), adjusted);
 }
 

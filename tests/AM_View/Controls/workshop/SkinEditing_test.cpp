@@ -1,4 +1,10 @@
 // A designer builds and saves skins with mouse and keys.
+#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewThemes.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "WorkshopRig.h"
 #include "support/editor/RandomUser.h"
 
@@ -77,7 +83,8 @@ TEST(SkinEditing, ShippedSkinsLookTheSameAfterSaving) {
     for (const Edition edition : {Edition::vantor1, Edition::vantor5, Edition::vantor1M}) {
         WorkshopRig rig(edition);
         const auto pictures = [&] {
-            EXPECT_TRUE(rig.waitUntil([&] { return !rig.viewMan().isPresetScanRunning(); }));
+            EXPECT_TRUE(rig.waitUntil(
+                [&] { return !rig.viewMan().getViewInterface().isPresetScanRunning(); }));
             std::vector<std::vector<AM_Pixel>> pages;
             for (int page = 0; page < rig.control("Pages").getNumLayers(); ++page) {
                 rig.run([&] { rig.control("Pages").setCurrentLayer(page); });
@@ -120,14 +127,14 @@ std::vector<std::string> listCreatingEntries(WorkshopRig& rig) {
 TEST(SkinEditing, HostileTourMakesSavesLoadsAndDeletesEveryType) {
     WorkshopRig rig;
     const std::vector<std::string> entries = listCreatingEntries(rig);
-    ASSERT_EQ(entries.size(), AM_ViewMan::getControlTypeList().size());
+    ASSERT_EQ(entries.size(), AM_ViewRegistry::getControlTypeList().size());
     const auto inspectIt = [&] {
         rig.key('i');
         AM_ViewControl* it = rig.control("Page").getFirstControl();
         if (it) {
             rig.run([&] {
-                rig.viewMan().selectControl(nullptr, false);
-                rig.viewMan().selectControl(it, true);
+                rig.viewMan().editing().selectControl(nullptr, false);
+                rig.viewMan().editing().selectControl(it, true);
                 it->addInspectorRiders();
             });
             rig.tick(2);
@@ -197,7 +204,7 @@ TEST(SkinEditing, AHostileRandomDesignerLeavesASkinThatOpens) {
         }
         user.act();
     }
-    rig.run([&] { rig.viewMan().saveSetup(); });
+    rig.run([&] { rig.viewMan().skins().saveSetup(); });
     rig.reopen();
     EXPECT_TRUE(rig.isPictureCurrent());
 }
@@ -208,19 +215,19 @@ TEST(SkinEditing, TheStartUpPresetOpensTheWorkshopAndAThemeIsSavedInItsOwnFolder
         RigOptions{.files = {{"Presets/Vantor-1/default.qpf",
                               "#AM=Vantor-1\n#defaults=no\n!EDITOR=YES\n!EDITOR_WIDTH=1800\n"},
                              {theme, Skin::page()}}});
-    ASSERT_TRUE(rig.viewMan().isEditMode());
-    EXPECT_EQ(rig.viewMan().getRootControl()->getBounds().width, 1800);
+    ASSERT_TRUE(rig.viewMan().editing().isEditMode());
+    EXPECT_EQ(rig.viewMan().tree().getRootControl()->getBounds().width, 1800);
 
-    rig.run([&] { rig.viewMan().loadTheme(0); });
+    rig.run([&] { rig.viewMan().themes().loadTheme(0); });
     rig.key('i');
     rig.chooseAt({100, 100}, "create control/Knob");
     EXPECT_THAT(rig.save(), testing::HasSubstr("CONTROL type='Knob'"));
-    EXPECT_EQ(rig.viewMan().getSetupPath(), rig.dataFolder() / theme);
+    EXPECT_EQ(rig.viewMan().skins().getSetupPath(), rig.dataFolder() / theme);
 }
 
 TEST(SkinEditing, ASkinThatCannotBeWrittenIsReported) {
     WorkshopRig rig;
-    const std::filesystem::path file = rig.viewMan().getSetupPath();
+    const std::filesystem::path file = rig.viewMan().skins().getSetupPath();
     std::filesystem::remove(file);
     std::filesystem::create_directories(file / "in the way");
     rig.chooseAt(WorkshopRig::emptySpot, "save changes");

@@ -3,6 +3,9 @@
 #include "AM_View/Controls/workshop/AM_Edit_Cursors.h"
 #include "AM_View/Controls/workshop/AM_View_EditMenus.h"
 #include "AM_View/Controls/workshop/AM_View_Hotspot.h"
+#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
 #include "WorkshopRig.h"
@@ -23,7 +26,7 @@ TEST(Tools, KeysAndTabsShowAndHideEachTool) {
         {'c', "*i*GradientLab"},     {'s', "editShapeLabPane"}, {'i', "*i*Inspector"},
         {'d', "editInfoPane"},       {'x', "*i*XFormTools"},    {'t', "*i*TreeViewPane"},
         {'k', "editCursorViewPane"}, {'p', "*i*GraphicsLab"}};
-    const AM_Rect editor = rig.viewMan().getRootControl()->getBounds();
+    const AM_Rect editor = rig.viewMan().tree().getRootControl()->getBounds();
     float tab = 2.5f;
     for (const auto& [key, name] : tools) {
         SCOPED_TRACE(name);
@@ -45,9 +48,9 @@ TEST(Tools, TheInspectorEditsTheSelectedControl) {
 
     rig.user().choose("Paint");
     rig.click(rig.row("*i*CtrlColours", level.getColourName(1)));
-    EXPECT_EQ(level.getColour(1), rig.viewMan().findColour("Paint"));
+    EXPECT_EQ(level.getColour(1), rig.viewMan().resources().findColour("Paint"));
     rig.undo();
-    EXPECT_NE(level.getColour(1), rig.viewMan().findColour("Paint"));
+    EXPECT_NE(level.getColour(1), rig.viewMan().resources().findColour("Paint"));
 
     rig.user().type("Main level");
     rig.doubleClick("*i*CtrlName");
@@ -147,7 +150,8 @@ TEST(Tools, TheColourLabChangesAColourWhereverItIsUsed) {
          {std::pair{"#102030", 0x102030FFu}, {"no colour", 0x102030FFu}}) {
         rig.setClipboardText(text);
         rig.chooseAt("*i*ColourLabView", "Paste Hex");
-        EXPECT_EQ(rig.viewMan().findColour("Paint")->getRGBA().toPacked(), rgba) << text;
+        EXPECT_EQ(rig.viewMan().resources().findColour("Paint")->getRGBA().toPacked(), rgba)
+            << text;
     }
 
     rig.chooseAt("*i*ColourLabView", "Copy Hex");
@@ -160,8 +164,8 @@ TEST(Tools, TheColourLabChangesAColourWhereverItIsUsed) {
     rig.chooseAt(findSwatch(rig, "Paint"), "Delete");
     rig.save();
     rig.reopen();
-    EXPECT_FALSE(rig.viewMan().findColour("Paint"));
-    EXPECT_TRUE(rig.viewMan().findColour("Copy of Paint"));
+    EXPECT_FALSE(rig.viewMan().resources().findColour("Paint"));
+    EXPECT_TRUE(rig.viewMan().resources().findColour("Copy of Paint"));
 }
 
 TEST(Tools, AGradientsStopsAreDraggedAndSortedAndItIsRenamed) {
@@ -169,7 +173,7 @@ TEST(Tools, AGradientsStopsAreDraggedAndSortedAndItIsRenamed) {
     rig.key('c');
     rig.wait(1000);
     rig.chooseAt("*i*ColourLabView", "New Gradient");
-    AM_Colour& gradient = *rig.viewMan().getCurrentColour();
+    AM_Colour& gradient = *rig.viewMan().editing().getCurrentColour();
     const AM_Rect view = rig.control("*i*ColourLabView").getBounds().inset(8.0f);
     const auto dragStop = [&](vec2 handle, float location) {
         rig.moveTo(handle);
@@ -208,7 +212,7 @@ TEST(Tools, ASwatchIsDroppedOnARowOfTheInspector) {
     rig.click("Level");
     rig.wait(1000);
     rig.drag(findSwatch(rig, "Paint"), "*i*CtrlColour0");
-    EXPECT_EQ(rig.control("Level").getColour(0), rig.viewMan().findColour("Paint"));
+    EXPECT_EQ(rig.control("Level").getColour(0), rig.viewMan().resources().findColour("Paint"));
     EXPECT_TRUE(rig.isPictureCurrent());
 }
 
@@ -255,7 +259,7 @@ TEST(Tools, ACursorIsResizedAndGivenAnotherPicture) {
     rig.chooseAt(box, "Reset Size");
     EXPECT_FALSE(cursor()->getSize());
     rig.chooseAt(box, "Shapes/Arc");
-    EXPECT_EQ(cursor()->getGraphic(), rig.viewMan().findGraphic("Arc"));
+    EXPECT_EQ(cursor()->getGraphic(), rig.viewMan().resources().findGraphic("Arc"));
 }
 
 TEST(Tools, TheLabsFollowTheirButtonsAndSliders) {

@@ -1,6 +1,7 @@
 // An editor in edit mode, with the tools that ship.
 #pragma once
 
+#include "AM_View/core/AM_ViewSkins.h"
 #include "support/editor/ControlChecks.h"
 
 #include <fstream>
@@ -18,7 +19,7 @@ struct WorkshopRig : EditorRig {
     std::string save() {
         user().choose("save changes");
         rightClick(emptySpot);
-        std::ifstream file(viewMan().getSetupPath());
+        std::ifstream file(viewMan().skins().getSetupPath());
         return {std::istreambuf_iterator<char>(file), {}};
     }
     void reopen() {

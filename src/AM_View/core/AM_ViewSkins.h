@@ -1,0 +1,62 @@
+// Loads the scripts of skins into the tree of controls, and saves what the GUI editor has made.
+#pragma once
+
+#include "AM_View/skins/AM_SetupReader.h"
+
+#include <filesystem>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+class AM_ViewSkins {
+public:
+    using path = std::filesystem::path;
+
+    explicit AM_ViewSkins(AM_ViewMan& viewMan) : viewMan_(viewMan) {}
+
+    // Replaces the skin's controls by those of the script.
+    void replaceSkin(const std::optional<path>& script);
+    // Lets the new controls take up their preferences, and tells them that the skin stands.
+    void announceSkin(uint32_t typeMask);
+    // Half a skin stands: nothing is painted, and no event is taken.
+    bool isReplacingSkin() const { return isReplacing_; }
+
+    // A file among the scripts; "default" is the current skin.
+    void loadSkin(const path& fileName);
+    // With a parent's name, that takes the place of "*placeholder*".
+    void loadSetup(const path& script, bool editable = false,
+                   std::optional<std::string_view> parentName = {});
+    // The main setup, editable.
+    void loadMainSetup();
+    // The file "Inject.txt", or a text.
+    void injectSetup(bool editable, std::optional<std::string_view> parentName);
+    void injectText(std::string_view text, bool editable = false,
+                    std::optional<std::string_view> parentName = {});
+    // The innermost script that built the whole skin; while there is no skin, the last one that was
+    // asked for without a parent, and the last one that could be read.
+    const path& getSetupPath() const { return setupPath_; }
+    const path& getThemeFilePath() const { return themeFilePath_; }
+
+    void runScript(std::string_view text, bool editable);
+    void broadcastDotLine(AM_ScriptLine& line, int count);
+    void setViewProperty(std::string_view name, int id, std::string_view value);
+    // Builds the pane that stands in for a skin.
+    void showMissingResources(std::string_view message, bool centre = false);
+    void setMissingResourcesPane(AM_ViewControl* pane);
+    bool isShowingMissingResources() const { return missingResourcesPane_ != nullptr; }
+
+    void saveSetup();
+    void saveControlAsTemplate(AM_ViewControl& control);
+    // Makes the current skin the one with which editors open.
+    void makeDefault();
+
+private:
+    AM_ViewMan& viewMan_;
+    AM_SetupReader::Progress progress_;
+    AM_ControlRef<> missingResourcesPane_;
+    path setupPath_;
+    path themeFilePath_;
+    int numSetupControls_ = 0;  // that the script of these two has built, with those it includes
+    std::vector<path> openScripts_;  // the one that runs, and those that have included it
+    bool isReplacing_ = false;
+};

@@ -1,0 +1,25 @@
+// The editor's undo history, and the two buttons of a skin that show what it holds.
+#pragma once
+
+#include "AM_View/core/AM_UndoHistory.h"
+
+class AM_ViewMan;
+
+class AM_ViewUndo {
+public:
+    explicit AM_ViewUndo(AM_ViewMan& viewMan) : viewMan_(viewMan) {}
+
+    // The record joins the step that is being gathered.
+    void addUndoObject(std::unique_ptr<AM_UndoObject> record);
+    // Ends that step; it enters the history when it changed something.
+    void commitUndoStep();
+    void undo();
+    void redo();
+    void flushUndoHistory();
+    void updateUndoButtons();
+    AM_UndoHistory& getUndoHistory() { return history_; }
+
+private:
+    AM_ViewMan& viewMan_;
+    AM_UndoHistory history_;
+};

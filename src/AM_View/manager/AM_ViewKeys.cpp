@@ -1,0 +1,159 @@
+#include "AM_View/core/AM_ViewKeys.h"
+
+#include "AM_View/core/AM_ControlRoles.h"
+#include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTextInput.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/core/iPresetList.h"
+#include "Platform/AM_Input.h"
+
+#include <limits>
+
+namespace {
+
+// Finds the nearest control in the direction of an arrow, within the row or the column in which
+// the run of arrows began.
+class KeyFocusNeighbours {
+public:
+    KeyFocusNeighbours(AM_ViewControl& active, const AM_ViewControl& origin, char32_t arrow)
+        : active_(active),
+          arrow_(arrow),
+          from_(turnToRight(active.getBounds())),
+          row_(turnToRight(origin.getBounds())) {}
+
+    void consider(AM_ViewControl& control) {
+        const AM_Rect to = turnToRight(control.getBounds());
+        if (&control == &active_ || to.y > row_.bottom() || row_.y > to.bottom() ||
+            to.x < from_.centre().x || !control.isVisible() || !control.isValueEditableByText())
+            return;
+        const vec2 start{from_.right(), row_.centre().y};
+        const vec2 nearest{to.x, std::max(to.y, std::min(start.y, to.bottom()))};
+        if (const float distance = (nearest - start).length(); distance < bestDistance_) {
+            bestDistance_ = distance;
+            best_ = &control;
+        }
+    }
+
+    AM_ViewControl* getBest() const { return best_; }
+
+private:
+    // Mirrors the plane so that the arrow points to the right.
+    AM_Rect turnToRight(AM_Rect rect) const {
+        if (arrow_ == AM_Key::up || arrow_ == AM_Key::down)
+            rect = {rect.y, rect.x, rect.height, rect.width};
+        if (arrow_ == AM_Key::left || arrow_ == AM_Key::up)
+            rect.x = -rect.right();
+        return rect;
+    }
+
+    const AM_ViewControl& active_;
+    char32_t arrow_;
+    AM_Rect from_;
+    AM_Rect row_;
+    AM_ViewControl* best_ = nullptr;
+    float bestDistance_ = std::numeric_limits<float>::max();
+};
+
+bool isArrowKey(char32_t key) {
+    return key >= AM_Key::left && key <= AM_Key::down;
+}
+
+bool handleUndoKey(AM_ViewUndo& history, char32_t key, unsigned modifiers) {
+    const bool isZ = key == 'z' || key == 'Z';
+    if (!(modifiers & AM_Modifier::alt) || !(isZ || key == 'u' || key == 'r'))
+        return false;
+    if (key == 'r' || (isZ && (modifiers & AM_Modifier::shift)))
+        history.redo();
+    else
+        history.undo();
+    return true;
+}
+
+bool focusPresetSelector(AM_ViewMan& viewMan) {
+    AM_ViewControl* found = nullptr;
+    forEachViewControl(viewMan.tree().getRootControl(), [&](AM_ViewControl& control) {
+        const auto* selector = dynamic_cast<const iPresetSelector*>(&control);
+        if (!found && selector && selector->getModuleName() == mainPresetListName)
+            found = &control;
+    });
+    if (found) {
+        viewMan.pointer().setActiveControl(nullptr);
+        found->ensureVisible();
+        viewMan.pointer().setActiveControl(found);
+    }
+    return found != nullptr;
+}
+
+// An edit without a change, so that the host takes the parameter for the one touched last.
+void touchFirstParameter(AM_ViewControl& control) {
+    const AM_Port* port = control.getPort(0);
+    if (!port || !port->isBoundTo(PortKind::numbers))
+        return;
+    const int index = static_cast<int>(port->parameter->ParamID);
+    AM_View_Interface& interface = control.viewInterface();
+    interface.view_setParameter(index, interface.getParameterValue(index));
+}
+
+}  // namespace
+
+bool AM_ViewKeys::handleKeyEvent(char32_t key, unsigned modifiers) {
+    if (viewMan_.prompts().isModalWindowActive())
+        return viewMan_.textInput().handleTextInputKey(key, modifiers);
+    return viewMan_.pointer().handleKey(modifiers, [&] {
+        if (handleUndoKey(viewMan_.history(), key, modifiers))
+            return true;
+        return viewMan_.getProcessDescription().guiEditor ? edit(key, modifiers)
+                                                          : play(key, modifiers);
+    });
+}
+
+bool AM_ViewKeys::play(char32_t key, unsigned modifiers) {
+    const AM_ControlRef<> active = viewMan_.pointer().getActiveControl();
+    if (active && (isArrowKey(key) || viewMan_.options().isKeyControlEnabled()) &&
+        active->dispatchKeyEvent(key, modifiers))
+        return true;
+    if (active && key == 'p')
+        return focusPresetSelector(viewMan_);
+    if (!isArrowKey(key))
+        arrowAxis_ = Axis::none;
+    else if (active && moveFocus(*active, key))
+        return true;
+    viewMan_.pointer().clearEventGuard();
+    return forwardKeyToKeyGrabber(key, modifiers);
+}
+
+bool AM_ViewKeys::moveFocus(AM_ViewControl& active, char32_t arrow) {
+    const bool isHorizontal = arrow == AM_Key::left || arrow == AM_Key::right;
+    const Axis axis = isHorizontal ? Axis::horizontal : Axis::vertical;
+    // A press begins a new run, too.
+    if (axis != arrowAxis_ || !arrowOrigin_ || viewMan_.pointer().isActiveControlPressed())
+        arrowOrigin_ = &active;
+    arrowAxis_ = axis;
+
+    const AM_ViewTree& tree = viewMan_.tree();
+    KeyFocusNeighbours neighbours(active, *arrowOrigin_, arrow);
+    forEachViewControl(tree.getRootControl(),
+                       [&](AM_ViewControl& control) { neighbours.consider(control); });
+    const AM_ViewControl* best = neighbours.getBest();
+    AM_ViewControl* target = best ? tree.findControlAt(best->getBounds().centre()) : nullptr;
+    if (!target)
+        return false;
+    touchFirstParameter(*target);
+    viewMan_.pointer().setActiveControl(target);
+    target->invalidate();
+    return true;
+}
+
+void AM_ViewKeys::setKeyGrabber(AM_ViewControl& control) {
+    grabber_ = &control;
+}
+
+bool AM_ViewKeys::forwardKeyToKeyGrabber(char32_t key, unsigned modifiers) {
+    return grabber_ && grabber_->dispatchKeyEvent(key, modifiers);
+}

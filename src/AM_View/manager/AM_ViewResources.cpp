@@ -1,0 +1,103 @@
+#include "AM_View/core/AM_ViewResources.h"
+
+#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/AM_ViewThemes.h"
+#include "AM_View/drawing/AM_Colour.h"
+#include "AM_View/graphics/AM_Graphic.h"
+
+#include <algorithm>
+
+namespace {
+
+// In the order of AM_GraphicPath.
+constexpr std::string_view graphicPathNames[] = {"no path",    "Shapes", "Controls", "Panes",
+                                                 "Animations", "Icons",  "Stickers", "Other",
+                                                 "Stacks",     "Cursors"};
+
+// Makes the node the first of a chain, or its last.
+template <typename Node>
+Node& appendToChain(std::unique_ptr<Node>& first, std::unique_ptr<Node> node) {
+    Node& appended = *node;
+    if (first)
+        first->appendSibling(node.release());
+    else
+        first = std::move(node);
+    return appended;
+}
+
+void showWithoutSource(AM_ViewMan& viewMan, int index, std::string_view label,
+                       std::string_view valueText, bool shown) {
+    AM_ViewInfoLine& line = viewMan.infoLines().getInfoLine(index);
+    line.setSource({});
+    line.setLabel(label);
+    line.setValueText(valueText);
+    viewMan.infoLines().setInfoLineShown(index, shown);
+}
+
+}  // namespace
+
+AM_ViewResources::AM_ViewResources(AM_ViewMan& viewMan) : viewMan_(viewMan) {}
+AM_ViewResources::~AM_ViewResources() = default;
+
+AM_Colour& AM_ViewResources::registerColour(std::unique_ptr<AM_Colour> colour) {
+    colour->setHost(viewMan_.getHost());
+    return appendToChain(colours_, std::move(colour));
+}
+
+AM_Colour* AM_ViewResources::findColour(std::string_view name) {
+    AM_Colour* root = getColourRoot();
+    return root ? static_cast<AM_Colour*>(root->findByName(name)) : nullptr;
+}
+
+AM_Graphic& AM_ViewResources::registerGraphic(std::unique_ptr<AM_Graphic> graphic) {
+    graphic->setHost(viewMan_.getHost());
+    return appendToChain(graphics_, std::move(graphic));
+}
+
+AM_Graphic* AM_ViewResources::findGraphic(std::string_view name) const {
+    const uint32_t theme = viewMan_.themes().getSkinState();
+    AM_Graphic* graphic = findGraphicInTheme(name, theme);
+    return graphic || theme == 0 ? graphic : findGraphicInTheme(name, 0);
+}
+
+AM_Graphic* AM_ViewResources::findGraphicInTheme(std::string_view name, uint32_t theme) const {
+    AM_Graphic* root = getGraphicsRoot();
+    return root ? root->findChild(name, static_cast<int>(theme)) : nullptr;
+}
+
+void AM_ViewResources::setLedValue(float value) {
+    if (AM_Graphic* root = getGraphicsRoot())
+        root->setLevel(value);
+}
+
+int AM_ViewResources::getNumGraphicPaths() {
+    return static_cast<int>(std::size(graphicPathNames));
+}
+
+int AM_ViewResources::findGraphicPath(std::string_view name) {
+    const auto index = std::ranges::find(graphicPathNames, name) - std::begin(graphicPathNames);
+    return index < getNumGraphicPaths() ? static_cast<int>(index) : 0;
+}
+
+std::string_view AM_ViewResources::getGraphicPathName(int index) {
+    return graphicPathNames[index > 0 && index < getNumGraphicPaths() ? index : 0];
+}
+
+void AM_ViewResources::deleteAll() {
+    graphics_.reset();
+    colours_.reset();
+}
+
+int AM_ViewResources::getGraphicsGamma() const {
+    return viewMan_.options().getGraphicsGamma();
+}
+
+void AM_ViewResources::showShapeParameter(std::string_view label, std::string_view valueText) {
+    showWithoutSource(viewMan_, AM_ViewInfoLine::parameterLine, label, valueText, true);
+}
+
+void AM_ViewResources::showShapeDetail(std::string_view label, std::string_view valueText) {
+    showWithoutSource(viewMan_, AM_ViewInfoLine::editLine, label, valueText, false);
+}

@@ -1,0 +1,167 @@
+#include "AM_View/core/AM_ViewSkins.h"
+
+#include "AM_Files/AM_FileView.h"
+#include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_RootView.h"
+#include "AM_View/core/AM_ViewClock.h"
+#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPaths.h"
+#include "AM_View/core/AM_ViewThemes.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/manager/ScopedFlag.h"
+
+namespace {
+
+constexpr std::string_view noResourcesText = "Installation Issue: No GUI resources";
+constexpr std::string_view parentPlaceholder = "*placeholder*";
+constexpr float largestEditorSide = 4096.0f;
+
+// Nothing for a text that has no place for the name.
+std::optional<std::string> fillInParent(std::string_view text, std::string_view parentName) {
+    if (text.find(parentPlaceholder) == text.npos) {
+        AM_STD::trace("'*placeholder*' not found but parent set in loadSetup!");
+        return std::nullopt;
+    }
+    std::string filled;
+    for (size_t place; (place = text.find(parentPlaceholder)) != text.npos;) {
+        filled.append(text.substr(0, place)).append(parentName);
+        text.remove_prefix(place + parentPlaceholder.size());
+    }
+    return filled.append(text);
+}
+
+// A script may give any number, also one that is none.
+float limitEditorSide(float side) {
+    return side >= 1.0f ? std::min(side, largestEditorSide) : 1.0f;
+}
+
+// Moves the skin into the editor's corner and gives the editor the skin's size.
+void fitEditorToSkin(AM_ViewControl& editorRoot, AM_RootView& rootView) {
+    if (!rootView.getFirstControl())
+        return;
+    AM_Rect extent = rootView.getFirstControl()->getBounds();
+    for (const AM_ViewControl& control : rootView.subControls())
+        extent = extent.united(control.getExtent());
+    for (AM_ViewControl& control : rootView.subControls())
+        control.moveBy(editorRoot.getBounds().position() - extent.position());
+    const vec2 size{limitEditorSide(extent.width), limitEditorSide(extent.height)};
+    editorRoot.setSize(size);
+    rootView.setSize(size);
+}
+
+int countSkinControls(const AM_ViewMan& viewMan) {
+    int count = 0;
+    forEachViewControl(viewMan.tree().getRootControl(), [&](AM_ViewControl&) { ++count; });
+    return count;
+}
+
+}  // namespace
+
+void AM_ViewSkins::replaceSkin(const std::optional<path>& script) {
+    const ScopedFlag replacing(isReplacing_, true);
+    AM_ViewTree& tree = viewMan_.tree();
+    const bool isEdited = viewMan_.editing().isEditorReady();
+    tree.resetViewTree();
+    if (script)
+        loadSetup(*script, isEdited);
+    if (isEdited)
+        return;
+    if (!tree.getRootView()->getFirstControl())
+        showMissingResources(noResourcesText);
+
+    AM_ViewControl& editorRoot = *tree.getRootControl();
+    fitEditorToSkin(editorRoot, *tree.getRootView());
+    editorRoot.setVisibleWithSiblings(true);
+    forEachViewControl(&editorRoot, [](AM_ViewControl& control) {
+        control.setStateBits(ControlState::editMode, false);
+    });
+}
+
+void AM_ViewSkins::announceSkin(uint32_t typeMask) {
+    AM_ViewControl& editorRoot = *viewMan_.tree().getRootControl();
+    std::vector<const PreferenceDescriptor*> descriptors;
+    editorRoot.registerPreferences(descriptors);
+    uint32_t instanceNumber = viewMan_.getUIInstanceNumber();
+    editorRoot.sendMessage(typeMask, AM_Message_ViewInitialized, 0, &instanceNumber);
+    viewMan_.history().updateUndoButtons();
+    viewMan_.clock().scheduleModulatorActivityUpdate(true);
+}
+
+void AM_ViewSkins::loadSkin(const path& fileName) {
+    AM_STD::trace("filename %s", fileName);
+    path script = fileName;
+    if (fileName == "default")
+        viewMan_.themes().setSkinState(viewMan_.themes().findCurrentSkin(script));
+    // A theme's path is absolute, and so stays as it is.
+    const std::optional<path> scripts = viewMan_.paths().getPath(AM_PathKind::scripts);
+    loadSetup(scripts ? *scripts / script : path(), viewMan_.editing().isEditorReady());
+}
+
+void AM_ViewSkins::loadMainSetup() {
+    if (const std::optional<path> script = viewMan_.paths().getPath(AM_PathKind::mainSetup)) {
+        loadSetup(*script, true);
+        return;
+    }
+    AM_STD::trace("ERROR(AM_ViewMan::loadSetup): view setup path invalid.");
+    showMissingResources(noResourcesText);
+}
+
+void AM_ViewSkins::loadSetup(const path& script, bool editable,
+                             std::optional<std::string_view> parentName) {
+    const path name = script.lexically_normal();
+    if (std::ranges::find(openScripts_, name) != openScripts_.end()) {
+        AM_STD::trace("ERROR(AM_ViewMan::loadSetup): %s includes itself.", script);
+        return;
+    }
+    AM_STD::trace("LOADING %s", script);
+    if (openScripts_.empty())
+        numSetupControls_ = 0;
+    const bool isLatestSetup = !parentName && numSetupControls_ == 0;
+    if (isLatestSetup)
+        setupPath_ = script;
+    const auto file = AM_FileView::FileMap::open(script);
+    if (file.size() == 0) {
+        AM_STD::trace("ALERT Installation Issue: No GUI resources");
+        if (!isShowingMissingResources())
+            showMissingResources(noResourcesText);
+        return;
+    }
+    if (isLatestSetup)
+        themeFilePath_ = script;
+
+    const int numBefore = countSkinControls(viewMan_);
+    openScripts_.push_back(name);
+    try {
+        injectText(file.text(), editable, parentName);
+    } catch (const std::exception& error) {
+        AM_STD::trace("ERROR(AM_ViewMan::loadSetup): %s - %s", script, error.what());
+    }
+    openScripts_.pop_back();
+
+    // The skin's own file is the innermost one that has built all of it, not a part that it
+    // includes.
+    const int numBuilt = countSkinControls(viewMan_) - numBefore;
+    if (!parentName && numBuilt > numSetupControls_) {
+        numSetupControls_ = numBuilt;
+        setupPath_ = themeFilePath_ = script;
+    }
+    if (AM_RootView* root = viewMan_.tree().getRootView())
+        root->setVisibleForLayer(true);
+}
+
+void AM_ViewSkins::injectSetup(bool editable, std::optional<std::string_view> parentName) {
+    if (const std::optional<path> script = viewMan_.paths().getPath(AM_PathKind::inject))
+        loadSetup(*script, editable, parentName);
+    else
+        AM_STD::trace("ERROR(AM_ViewMan::injectSetup): could not load inject file.");
+}
+
+void AM_ViewSkins::injectText(std::string_view text, bool editable,
+                              std::optional<std::string_view> parentName) {
+    if (!parentName)
+        runScript(text, editable);
+    else if (const std::optional<std::string> filled = fillInParent(text, *parentName))
+        runScript(*filled, editable);
+}

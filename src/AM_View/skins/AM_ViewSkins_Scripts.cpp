@@ -1,0 +1,86 @@
+// Runs setup scripts, and the one that stands in for a skin that can't be found.
+#include "AM_STD/AM_Text.h"
+#include "AM_View/core/AM_ControlRoles.h"
+#include "AM_View/core/AM_FontControl.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "Projects/Vantor/common/ProductRecords.h"
+
+namespace {
+
+constexpr std::string_view missingResourcesScript = R"(
+COLOUR name='defaultBackground' rgba='c0c0c0ff'
+COLOUR name='defaultBorder' rgba='000000ff'
+COLOUR name='defaultText' rgba='000000ff'
+CONTROL type='Pane' name='MsgPane' bounds='0 0 600 400' parent='root'
+PROPERTY control='MsgPane' name='colours' id='0' value='defaultBackground'
+PROPERTY control='MsgPane' name='colours' id='1' value='defaultBorder'
+PROPERTY control='MsgPane' name='colours' id='2' value='none'
+PROPERTY control='MsgPane' name='colours' id='3' value='none'
+CONTROL type='Label' name='Message3' bounds='0 0 600 100' parent='MsgPane'
+CONTROL type='Label' name='Message' bounds='0 100 600 100' parent='MsgPane'
+CONTROL type='Label' name='Message2' bounds='0 200 600 50' parent='MsgPane'
+CONTROL type='Button On-Off' name='link' bounds='0 250 600 50' parent='MsgPane'
+CONTROL type='Label' name='Message4' bounds='0 300 600 50' parent='MsgPane'
+)";
+constexpr float messageHeadlineSize = 20.0f;
+constexpr float messageLinkSize = 15.0f;
+constexpr float messageFootnoteSize = 12.0f;
+
+void fillMessageLabel(AM_ViewControl& pane, std::string_view name, std::string_view text,
+                      float fontSize) {
+    if (auto* label = dynamic_cast<AM_FontControl*>(pane.findByName(name))) {
+        label->setLabelText(text);
+        label->setFontSize(fontSize);
+    }
+}
+
+}  // namespace
+
+void AM_ViewSkins::runScript(std::string_view text, bool editable) {
+    AM_SetupReader(viewMan_, progress_, editable).run(text);
+}
+
+void AM_ViewSkins::broadcastDotLine(AM_ScriptLine& line, int count) {
+    viewMan_.sendMessage(0, AM_Message_OutputSetup, static_cast<uint32_t>(count), &line);
+}
+
+void AM_ViewSkins::setViewProperty(std::string_view name, int id, std::string_view value) {
+    uint32_t number = 0;
+    if (name == "ObjectInstance" && AM_STD::SScanf(value, "%u", &number) == 1)
+        viewMan_.resources().setNextObjectId(number);
+    else if (name == "Author")
+        viewMan_.preferences().setAuthor(value);
+    else if (name == "Preference")
+        AM_Preferences::applyPreferenceRecord(value, static_cast<uint32_t>(id),
+                                              viewMan_.preferences());
+}
+
+void AM_ViewSkins::showMissingResources(std::string_view message, bool centre) {
+    runScript(missingResourcesScript, false);
+    AM_ViewControl* pane = viewMan_.tree().findControl("MsgPane");
+    if (!pane)
+        return;
+    fillMessageLabel(*pane, "Message3", viewMan_.getProductKey(), messageHeadlineSize);
+    fillMessageLabel(*pane, "Message", message.empty() ? "unspecified error" : message,
+                     messageHeadlineSize);
+    fillMessageLabel(*pane, "Message2", "click link below to open FAQ in web browser",
+                     messageHeadlineSize);
+    fillMessageLabel(*pane, "Message4",
+                     std::string("if the link doesn't work, please write to ") + supportAddress,
+                     messageFootnoteSize);
+    if (auto* link = dynamic_cast<iLinkButton*>(pane->findByName("link")))
+        link->makeLink(std::string(makerSite) + "/faq", messageLinkSize);
+
+    const AM_Rect& editor = viewMan_.tree().getRootControl()->getBounds();
+    if (centre)
+        pane->moveBy((editor.size() - pane->getBounds().size()) * 0.5f);
+    setMissingResourcesPane(pane);
+}
+
+void AM_ViewSkins::setMissingResourcesPane(AM_ViewControl* pane) {
+    missingResourcesPane_ = pane;
+}
