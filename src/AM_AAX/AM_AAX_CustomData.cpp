@@ -151,7 +151,7 @@ AAX_Result AM_AAX_CustomData::set(AAX_CTypeID id, std::string_view data) {
 
 // A module's text has no header by which to know it.
 bool AM_AAX_CustomData::takeState(std::string_view state) {
-    return (selectedModule_ != 0 || AM_isPresetText(state)) && loadState(state, selectedModule_);
+    return (selectedModule_ != 0 || AM_isPresetFile(state)) && loadState(state, selectedModule_);
 }
 
 bool AM_AAX_CustomData::takeRegistration(std::string_view data) {

@@ -46,6 +46,12 @@ public:
         return true;
     }
 
+    // Drops what waits; in place of pop.
+    void clear() {
+        for (Message dropped; pop(dropped);) {
+        }
+    }
+
     bool isEmpty() const {
         return written_.load(std::memory_order_acquire) == read_.load(std::memory_order_acquire);
     }

@@ -39,6 +39,12 @@ public:
     Descriptor& operator=(const Descriptor&) = delete;
     operator int() const { return descriptor_; }
 
+    // Of an event: adds one to its count.
+    void signal() const {
+        const std::uint64_t one = 1;
+        [[maybe_unused]] auto written = ::write(descriptor_, &one, sizeof(one));
+    }
+
     // Timers and events count: reading the count makes them quiet until the next one.
     void drain() const {
         std::uint64_t count;
@@ -165,6 +171,7 @@ struct AM_EventLoop::State {
     Descriptor epoll{::epoll_create1(EPOLL_CLOEXEC)};
     Descriptor timer{::timerfd_create(CLOCK_MONOTONIC, TFD_CLOEXEC | TFD_NONBLOCK)};
     Descriptor posts{::eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)};
+    Descriptor bell{::eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)};
 
     std::mutex mutex;  // guards what follows; never held while a callback runs
     std::map<int, std::shared_ptr<Source>> sources;
@@ -209,8 +216,18 @@ void AM_EventLoop::remove(int token) {
 void AM_EventLoop::post(std::function<void()> function) {
     std::lock_guard lock(state_->mutex);
     state_->posted.push_back(std::move(function));
-    const std::uint64_t one = 1;
-    [[maybe_unused]] auto written = ::write(state_->posts, &one, sizeof(one));
+    state_->posts.signal();
+}
+
+int AM_EventLoop::setBell(std::function<void()> callback) {
+    return addDescriptor(state_->bell, [&bell = state_->bell, callback = std::move(callback)] {
+        bell.drain();
+        callback();
+    });
+}
+
+void AM_EventLoop::ring() const {
+    state_->bell.signal();
 }
 
 int AM_EventLoop::descriptor() const {

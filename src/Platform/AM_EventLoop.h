@@ -8,10 +8,11 @@
 // dispatch() whenever it is readable; where no host watches, a thread of the library alternates
 // wait() and dispatch().
 //
-// All operations may be called from any thread but the audio thread, also from inside a callback.
-// Callbacks run on the thread that calls dispatch(), one at a time, with nothing locked. A callback
-// that was removed starts no more; when another thread is inside it at that moment, it still ends,
-// so its owner guards what it touches as it does for any other call. Callbacks don't throw.
+// All operations may be called from any thread but the audio thread, which may only ring(), also
+// from inside a callback. Callbacks run on the thread that calls dispatch(), one at a time, with
+// nothing locked. A callback that was removed starts no more; when another thread is inside it at
+// that moment, it still ends, so its owner guards what it touches as it does for any other call.
+// Callbacks don't throw.
 class AM_EventLoop {
 public:
     AM_EventLoop();
@@ -29,6 +30,11 @@ public:
 
     // Runs the function once at the next dispatch().
     void post(std::function<void()> function);
+
+    // What ring() has the next dispatch() run, once however often it was called. Ringing neither
+    // waits nor allocates. Returns a token as above; there is one bell.
+    int setBell(std::function<void()> callback);
+    void ring() const;
 
     // Readable while something is due. Owned by the loop: watch it, don't read or close it.
     int descriptor() const;

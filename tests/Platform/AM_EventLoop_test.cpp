@@ -26,6 +26,22 @@ bool runForeignLoop(AM_EventLoop& loop, const std::function<bool()>& isDone) {
     });
 }
 
+TEST(EventLoop, AnswersItsBellOnce) {
+    AM_EventLoop loop;
+    int answers = 0;
+    const int bell = loop.setBell([&] { ++answers; });
+    EXPECT_FALSE(loop.wait(0));
+    loop.ring();
+    loop.ring();
+    EXPECT_TRUE(loop.wait(0));
+    loop.dispatch();
+    loop.dispatch();
+    EXPECT_EQ(answers, 1);
+    loop.remove(bell);
+    loop.ring();
+    EXPECT_FALSE(loop.wait(0));
+}
+
 TEST(EventLoop, RunsTimersPostsAndDescriptorsFromOneDescriptor) {
     AM_EventLoop loop;
     std::array<int, 2> pipe{};

@@ -123,7 +123,7 @@ inline constexpr uint32_t internal = hidden | presetOnly;
 namespace ParamHostFlag {
 inline constexpr uint32_t namedList = 0x4;       // views offer the registered menu of its `listKey`
 inline constexpr uint32_t addsOwnSources = 0x8;  // its maximum grows by the module's own sources
-inline constexpr uint32_t noScripts = 0x10;
+inline constexpr uint32_t noScripts = 0x10;      // scripts don't set it by its name
 inline constexpr uint32_t modulatable = 0x20;
 inline constexpr uint32_t perVoiceModulation = 0x40 | 0x80;
 inline constexpr uint32_t sentAtOnce = 0x100;   // hosts hear of every value, not just of the latest

@@ -41,11 +41,6 @@ void AM_EventQueue::take() {
     removeDuplicateNotes();
 }
 
-void AM_EventQueue::clear() {
-    for (AM_MidiEvent dropped; waiting_.pop(dropped);) {
-    }
-}
-
 // Events with equal times keep their order. No library sort that is stable does without memory.
 void AM_EventQueue::sortByTime() {
     const auto isEarlier = [](const AM_MidiEvent& a, const AM_MidiEvent& b) {

@@ -20,7 +20,7 @@ public:
     void take();
 
     // While no block renders: drops what waits.
-    void clear();
+    void clear() { waiting_.clear(); }
 
     // What the last take() has brought.
     std::span<const AM_MidiEvent> getTaken() const { return {events_.data(), count_}; }

@@ -77,6 +77,9 @@ uint32_t AM_AudioMan::getNumSamplesInNextRenderBlock() const {
 }
 
 void AM_AudioMan::dispatchEvents(uint32_t start, uint32_t end) {
+    programWait_ = chosenProgram_.load().program < 0 ? 0 : programWait_ + end - start;
+    if (!isSoundChanging())
+        releaseHeldEvents();
     const std::span<const AM_MidiEvent> events = events_.getTaken();
     const auto first = std::lower_bound(
         events.begin(), events.end(), start,
@@ -103,7 +106,31 @@ void AM_AudioMan::fetchExternalEvents(uint32_t start, uint32_t end) {
     fetchingEvents_ = false;
 }
 
+// From the choice of a program or the start of a load until the reset behind it, which ends all
+// notes. A main thread that doesn't answer isn't waited for.
+bool AM_AudioMan::isSoundChanging() const {
+    constexpr float longestWait = 0.25f;  // seconds
+    const bool isProgramDue = chosenProgram_.load().program >= 0 &&
+                              static_cast<float>(programWait_) < longestWait * globals_->sampleRate;
+    return isProgramDue || presetFade_.getStage() != AM_PresetFade::fadeIn;
+}
+
+void AM_AudioMan::releaseHeldEvents() {
+    for (AM_MidiEvent event; heldEvents_.pop(event);)
+        playEvent(event, 0);
+}
+
+// What is played while the sound changes is meant for the new one. When there is too much of it,
+// all of it goes on at once, so that no note-off is lost.
 void AM_AudioMan::sendMidiEvent(const AM_MidiEvent& event, uint32_t offset) {
+    const bool mustWait = !heldEvents_.isEmpty() || isSoundChanging();
+    if (mustWait && heldEvents_.push(event))
+        return;
+    releaseHeldEvents();
+    playEvent(event, offset);
+}
+
+void AM_AudioMan::playEvent(const AM_MidiEvent& event, uint32_t offset) {
     constexpr uint32_t impossibleOffset = 1'000'000;
     if (offset > impossibleOffset) {
         AM_STD::trace("timeStamp > 1000000");

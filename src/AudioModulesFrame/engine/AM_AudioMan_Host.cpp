@@ -30,15 +30,26 @@ std::atomic<bool> watchesForHangs{true};
 
 // Only the outermost scope touches the lock: inner ones may lie on an editor's fiber, which
 // ThreadSanitizer takes for another thread.
-AM_AudioMan::MainThreadScope::MainThreadScope(AM_AudioMan& manager) : manager_(manager) {
+AM_AudioMan::MainThreadScope::MainThreadScope(AM_AudioMan& manager)
+    : manager_(manager), isHeld_(true) {
     if (manager_.mainThreadOwner_ != std::this_thread::get_id())
         manager_.mainThreadLock_.lock();
     ++manager_.mainThreadDepth_;
     manager_.mainThreadOwner_ = std::this_thread::get_id();
 }
 
+AM_AudioMan::MainThreadScope::MainThreadScope(AM_AudioMan& manager, std::try_to_lock_t)
+    : manager_(manager),
+      isHeld_(manager.mainThreadOwner_ == std::this_thread::get_id() ||
+              manager.mainThreadLock_.try_lock()) {
+    if (!isHeld_)
+        return;
+    ++manager_.mainThreadDepth_;
+    manager_.mainThreadOwner_ = std::this_thread::get_id();
+}
+
 AM_AudioMan::MainThreadScope::~MainThreadScope() {
-    if (--manager_.mainThreadDepth_ > 0)
+    if (!isHeld_ || --manager_.mainThreadDepth_ > 0)
         return;
     manager_.mainThreadOwner_ = std::thread::id();
     const auto notifications = std::exchange(manager_.waitingNotifications_, {});

@@ -10,6 +10,7 @@
 #include "AudioModulesFrame/formats/AM_PresetLines.h"
 #include "AudioModulesFrame/formats/Vst2File.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
+#include "Platform/AM_EventLoop.h"
 
 #include <algorithm>
 #include <iterator>
@@ -57,7 +58,7 @@ bool AM_AudioMan::loadPreset(const fs::path& file) {
                 return false;
             text = extension == ".fxp" ? readProgramFile(content.text()) : content.text();
         }
-        if (!AM_isPresetText(text))
+        if (!AM_isPresetFile(text))
             throw std::runtime_error("it holds no preset");
         return setStateInfo(text, LoadMode::preset);
     } catch (const std::exception& error) {
@@ -148,10 +149,14 @@ bool AM_AudioMan::setMidiProgram(int32_t program, char* name, size_t capacity) {
     if (name && capacity > 0)
         AM_STD::sprintf(name, capacity, "%s", chosen->name);
     // Offline nobody has to be spared, and the next block must have the new sound.
-    if (isMainThread || renderMode_ == AM_RenderMode::offline)
+    const bool isOffline = renderMode_ == AM_RenderMode::offline;
+    if (isMainThread || (isOffline && !isRenderThread())) {
         applyMidiProgram(*chosen);
-    else
-        chosenProgram_ = {bank, program};
+        return true;
+    }
+    chosenProgram_ = {bank, program};
+    if (!isOffline)
+        eventLoop_->ring();
     return true;
 }
 
@@ -161,17 +166,24 @@ std::string AM_AudioMan::getMidiProgramName(int32_t program) const {
     return found ? found->name : std::string();
 }
 
+// The choice stands until its sound is there, unless another one follows meanwhile.
 void AM_AudioMan::applyChosenProgram() {
-    const ProgramChoice choice = chosenProgram_.exchange({0, -1});
+    ProgramChoice choice = chosenProgram_;
     if (const AM_MidiProgram* chosen = findProgram(programs_.get(), choice.bank, choice.program))
         applyMidiProgram(*chosen);
+    chosenProgram_.compare_exchange_strong(choice, noProgram);
 }
 
-void AM_AudioMan::applyMidiProgram(const AM_MidiProgram& program) {
-    const MainThreadScope scope(*this);
-    if (!beginPresetLoad())
+// A program that was chosen within the block sounds from the next chunk on. The main thread may be
+// waiting for the end of this block, so nobody waits for it here: then the next chunk tries again.
+void AM_AudioMan::changeProgramOffline(int32_t position) {
+    if (renderMode_ != AM_RenderMode::offline || chosenProgram_.load().program < 0)
         return;
-    parameterManager_->readBinarySnapshot(program.snapshot);
-    endPresetLoad();
-    sendHostNotification(AM_HostNotification::valuesChanged, 0);
+    const MainThreadScope mainThread(*this, std::try_to_lock);
+    if (!mainThread.isHeld())
+        return;
+    fadeOutputs(position);
+    applyChosenProgram();
+    if (presetFade_.beginFadeIn())
+        resetModules();
 }

@@ -65,10 +65,7 @@ void AM_AudioMan::renderBlock() {
     globals.numOutputs = countChannels(globals.outputs);
     globals.numInputs = countChannels(globals.inputs);
     globals.numSideChain = countChannels(globals.sideChain);
-    resetDone_ = false;
-    if (const bool isLoaded = presetFade_.beginFadeIn();
-        resetRequested_.exchange(false) || isLoaded)
-        afterPresetLoad();
+    resetIfDue();
     if (std::exchange(firstBlock_, false))
         startFirstBlock();
     if (laneResetRequested_.exchange(false))
@@ -98,7 +95,17 @@ void AM_AudioMan::renderBlock() {
     surplus_.store(stream_.getSurplus(), std::memory_order_relaxed);
     globals.samplesAhead = stream_.getSurplus();
     finishBlock(toRender);
-    presetFade_.process(globals.outputs, getNumHostChannels(), numSamples);
+    fadeOutputs(numSamples);
+    numFaded_ = 0;
+}
+
+// What the host has got since the last call. A new sound may begin within a block.
+void AM_AudioMan::fadeOutputs(int32_t end) {
+    std::array<float*, AM_MAX_HOST_CHANNELS> outputs;
+    std::transform(std::begin(globals_->outputs), std::end(globals_->outputs), outputs.begin(),
+                   [this](float* output) { return output ? output + numFaded_ : nullptr; });
+    presetFade_.process(outputs.data(), getNumHostChannels(), end - numFaded_);
+    numFaded_ = end;
 }
 
 // A new instance starts at full level. Offline there may be no tick before the first block, and the
@@ -148,6 +155,7 @@ void AM_AudioMan::prepareGain(int32_t toRender) {
 
 void AM_AudioMan::renderChunk(int32_t position, int32_t samples) {
     globalData& globals = *globals_;
+    changeProgramOffline(position);
     advanceTransport(globals, samples);
     bringUpToDate(samples);
     fetchInputs(samples);
@@ -269,7 +277,7 @@ void AM_AudioMan::renderChunked() {
     {
         const AM_STD::AudioThreadScope traceThroughRing;
         const ScopedDenormals flushDenormals;
-        resetDone_ = false;
+        resetIfDue();
         events_.take();
         if (renderUpdateRequested_.exchange(false))
             rebuildModulationTargets();

@@ -130,14 +130,22 @@ void AM_AudioMan::resetForHost() {
     RenderGate expected = RenderGate::open;
     if (renderGate_.compare_exchange_strong(expected, RenderGate::serving)) {
         events_.clear();
+        heldEvents_.clear();
         presetFade_.finish();
         renderGate_ = RenderGate::open;
     }
     afterPresetLoad();
 }
 
+// Once per block, at its start.
+void AM_AudioMan::resetIfDue() {
+    resetDone_ = false;
+    const bool isLoaded = presetFade_.beginFadeIn();
+    if (resetRequested_.exchange(false) || isLoaded)
+        afterPresetLoad();
+}
+
 void AM_AudioMan::resetEngine() {
-    presetLoaded_ = true;
     stream_.reset();
     surplus_ = 0;
     globals_->samplesAhead = 0;
@@ -147,11 +155,15 @@ void AM_AudioMan::resetEngine() {
     busChannels[0] = hasMonoBusses ? 1 : 2;
     renderer_.setBusChannels(busChannels);
     renderer_.reset();
+    resetModules();
+    masterGain_ = -1.0f;
+}
 
+void AM_AudioMan::resetModules() {
+    presetLoaded_ = true;
     parameterManager_->skipRamps();
     parameterManager_->applyChanges();
     serveRequests();
     root_->resetAll();
     runListsRequested_ = true;
-    masterGain_ = -1.0f;
 }

@@ -94,6 +94,15 @@ bool AM_AudioMan::setStateInfo(std::string_view text, LoadMode mode) {
     return true;
 }
 
+void AM_AudioMan::applyMidiProgram(const AM_MidiProgram& program) {
+    const MainThreadScope mainThread(*this);
+    const StateLoadScope load(*this);
+    if (!load.hasBegun())
+        return;
+    parameterManager_->readBinarySnapshot(program.snapshot);
+    sendHostNotification(AM_HostNotification::valuesChanged, 0);
+}
+
 void AM_AudioMan::setInitialState() {
     setStateInfo(getStateInfo(), LoadMode::fullState);
 }

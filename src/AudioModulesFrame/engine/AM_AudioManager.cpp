@@ -51,6 +51,7 @@ void AM_AudioMan::detachFromHost() {
         return;
     stopOwnDispatcher();
     eventLoop_->remove(tickTimer_);
+    eventLoop_->remove(bell_);
     const MainThreadScope scope(*this);
     if (isEngaged() && getInstanceCount() == 1)
         AM_guardHostCall([this] { saveMidiBankCache(); });
@@ -128,6 +129,7 @@ void AM_AudioMan::engage() {
     stopwatch_ = std::make_unique<AM_StopWatch>(this);
     lastTickTime_ = AM_Platform::nowNanoseconds();
     tickTimer_ = eventLoop_->addTimer(tickMilliseconds, [this] { renderWatchdog(); });
+    bell_ = eventLoop_->setBell([this] { renderWatchdog(); });
     engageState_ = EngageState::engaged;
     serveRequestsIfIdle();
     checkModuleTree();

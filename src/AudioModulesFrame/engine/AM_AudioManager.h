@@ -117,12 +117,16 @@ public:
     class MainThreadScope {
     public:
         explicit MainThreadScope(AM_AudioMan& manager);
+        // Doesn't wait for a thread that holds one.
+        MainThreadScope(AM_AudioMan& manager, std::try_to_lock_t);
         ~MainThreadScope();
+        bool isHeld() const { return isHeld_; }
         MainThreadScope(const MainThreadScope&) = delete;
         MainThreadScope& operator=(const MainThreadScope&) = delete;
 
     private:
         AM_AudioMan& manager_;
+        const bool isHeld_;
     };
 
     // ---- requests to the engine -------------------------------------------------------------
@@ -209,8 +213,9 @@ public:
     void clearMidiAssigns();
 
     // Chooses a program of the current bank; `name` receives its name, cut to `capacity`. False
-    // when there is none. The sound changes with the next tick; at once offline and within a
-    // `MainThreadScope`. The host is then told that values have changed.
+    // when there is none. The main thread is woken to change the sound, and the events behind the
+    // choice wait for it; offline and within a `MainThreadScope` it changes at once. The host is
+    // then told that values have changed.
     bool setMidiProgram(int32_t program, char* name = nullptr, size_t capacity = 0);
     // Of the current bank; empty when there is none. Main thread.
     std::string getMidiProgramName(int32_t program) const;
@@ -466,6 +471,7 @@ private:
     void deliverOutputs(int32_t samples);
     void deliverHeldSamples();
     void finishBlock(int32_t rendered);
+    void fadeOutputs(int32_t end);
     void showReadings();
     void passBypassedBlock();  // AM_AudioMan_Bypass.cpp
     void silenceAllNotes();
@@ -477,7 +483,9 @@ private:
     bool isIdle() const;
     void serveRequests();
     void serveRequestsIfIdle();
+    void resetIfDue();
     void resetEngine();
+    void resetModules();
 
     // MIDI programs (AM_AudioMan_Programs.cpp)
     void createMidiPrograms();
@@ -485,7 +493,8 @@ private:
                         std::vector<AM_MidiProgram>& programs);
     void followMidiPrograms();
     void applyChosenProgram();
-    void applyMidiProgram(const AM_MidiProgram& program);
+    void changeProgramOffline(int32_t position);
+    void applyMidiProgram(const AM_MidiProgram& program);  // AM_AudioMan_State.cpp
 
     // Preferences (AM_AudioMan_Preferences.cpp)
     void applyPreference(const AudioPrefEnum& value);
@@ -498,6 +507,9 @@ private:
 
     void exchangeMidiSettings();  // AM_AudioMan_MidiLearn.cpp
     void fetchExternalEvents(uint32_t start, uint32_t end);
+    bool isSoundChanging() const;
+    void releaseHeldEvents();
+    void playEvent(const AM_MidiEvent& event, uint32_t offset);
     void rebuildModulationTargets();
     void updateLatency();
     void reportLatencyIfDue();
@@ -535,6 +547,7 @@ private:
     std::thread dispatcher_;
     std::atomic<bool> dispatcherStops_{false};
     int tickTimer_ = 0;
+    int bell_ = 0;               // that the audio thread rings when it can't wait for the tick
     std::mutex mainThreadLock_;  // taken by the outermost MainThreadScope
     std::atomic<std::thread::id> mainThreadOwner_{};
     int mainThreadDepth_ = 0;
@@ -592,7 +605,9 @@ private:
     AM_HostStream stream_;
     AM_MultiChannelRenderer renderer_;
     iAM_ExternalEventQueue* externalQueue_ = nullptr;
-    bool fetchingEvents_ = false;  // the external queue is being asked
+    bool fetchingEvents_ = false;                   // the external queue is being asked
+    AM_SharedRing<AM_MidiEvent, 1024> heldEvents_;  // until the sound that they are meant for
+    uint32_t programWait_ = 0;                      // samples since a program was chosen
     iNoteCounter* noteCounter_ = nullptr;
     std::array<std::unique_ptr<sampleDelay>, AM_MAX_HOST_CHANNELS> sampleDelays_;
     circuitModule rootRecord_;
@@ -600,6 +615,7 @@ private:
     bool directRouting_ = false;
     bool wasBypassed_ = false;
     bool resetDone_ = false;        // within this block
+    int32_t numFaded_ = 0;          // samples of this block
     int32_t runListCountdown_ = 0;  // samples
     float masterGain_ = -1.0f;      // at the end of the previous block; negative: take the target
     float masterGainStep_ = 0.0f;   // per sample
@@ -614,7 +630,8 @@ private:
     AM_TripleBuffer<MidiPrograms> heardPrograms_;  // the same for the thread that delivers events
     struct ProgramChoice {
         int32_t bank;
-        int32_t program;  // -1: nothing has been chosen
+        int32_t program;
     };
-    std::atomic<ProgramChoice> chosenProgram_{{0, -1}};
+    static constexpr ProgramChoice noProgram{0, -1};
+    std::atomic<ProgramChoice> chosenProgram_{noProgram};  // until its sound is there
 };

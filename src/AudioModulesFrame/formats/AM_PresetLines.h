@@ -45,7 +45,20 @@ private:
     bool isLineComplete_ = false;
 };
 
+// A section begins: the values of a module.
+inline bool AM_hasSections(std::string_view text) {
+    return text.find("#cm=") != text.npos;
+}
+
 // A preset text names its product or, at the least, a module.
 inline bool AM_isPresetText(std::string_view text) {
-    return text.find("#AM=") != text.npos || text.find("#cm=") != text.npos;
+    return text.find("#AM=") != text.npos || AM_hasSections(text);
+}
+
+// A file that people write by hand may only change the sound that is there. It then begins with a
+// script, a command, or with what becomes of everything that it doesn't name.
+inline bool AM_isPresetFile(std::string_view text) {
+    const bool isScript = text.starts_with("<?") && !text.starts_with("<?xml");
+    return isScript || text.starts_with('!') || text.starts_with("#defaults") ||
+           AM_isPresetText(text);
 }

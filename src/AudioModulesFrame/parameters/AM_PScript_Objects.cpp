@@ -110,7 +110,7 @@ public:
     void setFloat(float value) override {
         const ParamInfo* const info = resolve();
         if (info && code_ == ParamPropertyCode::value)
-            parameters_.write(*info, value, refusedFlags_);
+            parameters_.write(*info, value, access_);
     }
 
 protected:
@@ -118,7 +118,7 @@ protected:
     virtual const ParamInfo* resolve() const = 0;
 
     ScriptParameters& parameters_;
-    uint32_t refusedFlags_ = ParamFlag::presetOnly;
+    ScriptAccess access_ = ScriptAccess::byName;
 
 private:
     ParamPropertyCode code_;
@@ -132,7 +132,7 @@ public:
                         std::optional<ModuleFamily> family)
         : ParameterProperty(parameters, code), family_(std::move(family)) {
         if (family_)
-            refusedFlags_ = 0;
+            access_ = ScriptAccess::byPlace;
     }
 
 private:

@@ -62,12 +62,13 @@ float ScriptParameters::read(const ParamInfo& info, ParamPropertyCode code) cons
 }
 
 // Presets come from anywhere: what belongs to the instance, or is locked, isn't theirs.
-bool ScriptParameters::isWritable(const ParamInfo& info, float value, uint32_t refusedFlags) const {
+bool ScriptParameters::isWritable(const ParamInfo& info, float value, ScriptAccess access) const {
     constexpr uint32_t alwaysRefused =
         ParamFlag::hidden | ParamFlag::readOnly | ParamFlag::locked | ParamFlag::instanceSetting;
+    const bool needsPlace =
+        info.hasFlag(ParamFlag::presetOnly) || (info.hostFlags & ParamHostFlag::noScripts) != 0;
     if (info.kind == ParamKind::meter || info.kind == ParamKind::complex ||
-        info.hasFlag(alwaysRefused | refusedFlags) ||
-        (info.hostFlags & ParamHostFlag::noScripts) != 0)
+        info.hasFlag(alwaysRefused) || (needsPlace && access != ScriptAccess::byPlace))
         return false;
     if (info.kind != ParamKind::target)
         return true;
@@ -76,8 +77,8 @@ bool ScriptParameters::isWritable(const ParamInfo& info, float value, uint32_t r
     return target && target->kind == ParamKind::continuous && target->hasFlag(ParamFlag::midiLearn);
 }
 
-void ScriptParameters::write(const ParamInfo& info, float value, uint32_t refusedFlags) {
-    if (!isWritable(info, value, refusedFlags))
+void ScriptParameters::write(const ParamInfo& info, float value, ScriptAccess access) {
+    if (!isWritable(info, value, access))
         return;
     const auto index = static_cast<int32_t>(info.ParamID);
     AM_STD::trace("setting Parameter %d (%s) to %.2f\n", index, info.longName, value);

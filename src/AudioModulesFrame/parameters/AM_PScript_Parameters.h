@@ -24,6 +24,10 @@ enum class ParamPropertyCode : uint8_t {
 
 ParamPropertyCode getPropertyCode(std::string_view text);
 
+// How a script has found a parameter. By its place within its module it reaches more: what only
+// presets hold, and what carries `ParamHostFlag::noScripts`.
+enum class ScriptAccess : uint8_t { byName, byPlace };
+
 // Belongs to the thread that reads the preset.
 class ScriptParameters {
 public:
@@ -38,12 +42,11 @@ public:
     // Null for an index outside the table.
     const ParamInfo* getInfo(size_t index) const;
     float read(const ParamInfo& info, ParamPropertyCode code) const;
-    // Does nothing to a parameter that isn't a preset's to set, or that has one of the flags: what
-    // only presets hold can't be set by name.
-    void write(const ParamInfo& info, float value, uint32_t refusedFlags = ParamFlag::presetOnly);
+    // Does nothing to a parameter that isn't a preset's to set.
+    void write(const ParamInfo& info, float value, ScriptAccess access = ScriptAccess::byName);
 
 private:
-    bool isWritable(const ParamInfo& info, float value, uint32_t refusedFlags) const;
+    bool isWritable(const ParamInfo& info, float value, ScriptAccess access) const;
 
     AM_ParaMan& paraMan_;
     std::set<int32_t> written_;  // table indices

@@ -125,6 +125,7 @@ void PresetReader::readBinarySection(std::string_view body) {
 }
 
 void PresetReader::readLines(std::string_view body) {
+    hasSections_ = AM_hasSections(body);
     PresetLines lines(body);
     for (auto item = lines.next(); item != PresetLines::Item::end && !hasEnded_;
          item = lines.next()) {
@@ -135,8 +136,10 @@ void PresetReader::readLines(std::string_view body) {
     }
 }
 
+// A script alone changes the sound that is there.
 void PresetReader::runScript(PresetLines& lines) {
-    decideDefaults();
+    if (hasSections_)
+        decideDefaults();
     AM_STD::trace("start Compile in line %d\n", lines.getLine());
     if (!script_)
         script_ = std::make_unique<Script>(manager_);

@@ -96,6 +96,7 @@ private:
     PresetAdapter* adapter_ = nullptr;
     bool translatesNames_ = false;
     BinaryRecords records_;
+    bool hasSections_ = false;
     AM_AudioObject* module_ = nullptr;  // of the current section; null for an unknown one
     std::vector<const AM_AudioObject*> finishedSections_;  // within the selected module
     size_t lastNamed_ = 0;  // table index, where the search for the next name goes on

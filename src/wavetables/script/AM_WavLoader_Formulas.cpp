@@ -54,7 +54,7 @@ private:
     }
     static double curveValue(void* list, double, double x, double) {
         const auto& all = *static_cast<std::vector<Curve>*>(list);
-        return all.size() == 1 ? all[0].spline.getValueAtX(static_cast<float>(x), false) : 0.0;
+        return all.size() == 1 ? all[0].spline.getValueAtX(static_cast<float>(x), true) : 0.0;
     }
 
     std::vector<ExprBinding> bindNames() {

@@ -1,5 +1,6 @@
 // Preset files by their path, and presets that MIDI program changes choose.
 #include "AudioModulesFrame/hosts/HostState.h"
+#include "Platform/AM_EventLoop.h"
 #include "support/EditionInstance.h"
 
 #include <array>
@@ -113,6 +114,8 @@ TEST_F(MidiPrograms, presetFilesAreCheckedBeforeTheyAreLoaded) {
         {"text.fxp", state, false},
         {"good.qpf", state, true},
         {"unknown.vstpreset", state, false},
+        {"script.qpf", "<? Test_Knobs.Level = 0.25; ?>\n", true},
+        {"foreign.qpf", "<?xml version=\"1.0\"?>\n", false},
         {"unreadable.nksf", "RIFF", false},
     };
     EditionInstance instance(edition);
@@ -125,6 +128,63 @@ TEST_F(MidiPrograms, presetFilesAreCheckedBeforeTheyAreLoaded) {
     EXPECT_FALSE(instance.loadPreset(edition.folder / "missing.qpf"));
 }
 
+// Also a main thread that never answers doesn't keep notes from sounding.
+TEST_F(MidiPrograms, whatIsPlayedBehindAChoiceWaitsForItsSound) {
+    struct Listener : iNoteCounter {
+        void countNoteEvent(const AM_MidiEvent& event) override {
+            keys.push_back(event.noteNumber);
+        }
+        std::vector<int> keys;
+    } listener;
+    writeText(folder / "a.qpf", makePreset(0.1f));
+    EditionInstance instance(edition);
+    instance.setNoteCounter(&listener);
+    const auto render = [&](int milliseconds) {
+        instance.getGlobalData()->hostBlockSamples = 48;
+        for (int i = 0; i < milliseconds; ++i)
+            instance.render();
+    };
+    const auto press = [&](int key) {
+        instance.createMidiEvent(AMET_Note, 0, static_cast<float>(key), 100.0f, 0);
+    };
+    press(50);
+    render(1);
+    ASSERT_TRUE(instance.setMidiProgram(0));
+    press(60);
+    render(20);
+    press(61);
+    render(20);
+    EXPECT_THAT(listener.keys, testing::ElementsAre(50));
+    instance.getEventLoop().dispatch();  // woken at once
+    render(2);
+    EXPECT_FLOAT_EQ(instance.get("Level"), 0.1f);
+    EXPECT_THAT(listener.keys, testing::ElementsAre(50, 60, 61));
+
+    ASSERT_TRUE(instance.setMidiProgram(0));
+    press(62);
+    render(200);
+    EXPECT_EQ(listener.keys.size(), 3u);
+    render(100);
+    EXPECT_EQ(listener.keys.size(), 4u);
+
+    // More than can wait, and all of it arrives.
+    listener.keys.clear();
+    render(1);
+    instance.beginPresetLoad();
+    constexpr size_t numNotes = 5000;
+    for (size_t i = 0; i < numNotes; ++i) {
+        press(static_cast<int>(i % 128));
+        if (i % 100 == 99)
+            render(1);
+    }
+    EXPECT_LT(listener.keys.size(), numNotes);
+    instance.endPresetLoad();
+    render(2);
+    ASSERT_EQ(listener.keys.size(), numNotes);
+    for (size_t i = 0; i < numNotes; ++i)
+        ASSERT_EQ(listener.keys[i], static_cast<int>(i % 128));
+}
+
 TEST_F(MidiPrograms, theUsersDefaultPresetIsWhatANewInstanceStartsWith) {
     writeText(edition.folder / "Presets/MidiPrograms/default.qpf", makePreset(0.75f, "default"));
     EditionInstance instance(edition);
@@ -132,6 +192,9 @@ TEST_F(MidiPrograms, theUsersDefaultPresetIsWhatANewInstanceStartsWith) {
     std::array<char, 32> name{};
     instance.getPresetName(name.data(), name.size());
     EXPECT_STREQ(name.data(), "initialize");
+
+    writeText(edition.folder / "Presets/MidiPrograms/default.qpf", "!EDITOR_WIDTH=1500\n");
+    EXPECT_EQ(EditionInstance(edition).getOverride(AM_Override_EditorWidth), 1500u);
 }
 
 }  // namespace AM_MidiPrograms_test

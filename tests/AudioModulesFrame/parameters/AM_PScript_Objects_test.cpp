@@ -17,6 +17,8 @@ public:
             {"Oct", "Octave", ParamKind::integer, 0, 3, 1},
             {"Trim", "Calibration", ParamKind::continuous, 0, 9, 5, ParamFlag::hidden},
             {"Bias", "Bias", ParamKind::continuous, 0, 9, 5, ParamFlag::presetOnly},
+            ParamInfo{"Root", "Root", ParamKind::integer, 0, 9, 5}.withHostFlags(
+                ParamHostFlag::noScripts),
         };
         setParameterTable(table);
     }
@@ -102,7 +104,7 @@ TEST_F(ScriptObjects, areFoundByNumber) {
         "  if (Module[m].id == Oscillator_2.id)"
         "    for (int p = 0; p < Module[m].numParameters; p++) Module[m].Parameter[p] = 3;"
         "}"
-        "Oscillator_1.Bias = 3;"
+        "Oscillator_1.Bias = 3; Oscillator_1.Root = 3;"
         "if (all == Global.numParameters) Step_Sequencer.Step_1_Pitch = 42;"
         "if (Global.Parameter[StepSequencer.Step2.Pitch.id].max == 100)"
         "  Global.Parameter[StepSequencer.Step2.Pitch.id] = 43;");
@@ -110,7 +112,9 @@ TEST_F(ScriptObjects, areFoundByNumber) {
     EXPECT_EQ(get("Osc2", "Oct"), 3);
     EXPECT_EQ(get("Osc2", "Trim"), 5) << "hidden";
     EXPECT_EQ(get("Osc2", "Bias"), 3);
+    EXPECT_EQ(get("Osc2", "Root"), 3);
     EXPECT_EQ(get("Osc1", "Bias"), 5) << "not by its name";
+    EXPECT_EQ(get("Osc1", "Root"), 5) << "not by its name";
     EXPECT_EQ(get("Seq", "S0"), 42);
     EXPECT_EQ(get("Seq", "S2"), 43);
 }
@@ -134,7 +138,7 @@ TEST_F(ScriptObjects, areReadAndWrittenByPath) {
         {"StepSequencer.Parameter" + std::to_string(tune), 4.5f},
         {"Oscillator2.Tune.max", 12},
         {"Oscillator2.Tune.id", static_cast<float>(tune)},
-        {"Oscillator2.NumParameters", 4},
+        {"Oscillator2.NumParameters", 5},
         {"Modulator.count", static_cast<float>(instance.getNumModSources())},
         {"Nothing.Tune", 1},
     };

@@ -167,6 +167,10 @@ TEST(Presets, RunTheirScripts) {
     EXPECT_EQ(instance.get("VCF", "Mode"), 3.0f);
     EXPECT_EQ(instance.get("Seq", "Rate"), 3.5f);
     EXPECT_EQ(instance.get("Arp3", "Rate"), 7.0f);
+    // A script alone changes the sound that is there.
+    instance.load("<? Filter.Gain = Filter.Gain * 2; ?>");
+    EXPECT_EQ(instance.get("VCF", "Gain"), 0.5f);
+    EXPECT_EQ(instance.get("Arp3", "Rate"), 7.0f);
     // What follows a broken script is read, the script itself isn't.
     instance.load("#cm=VCF\n<? float = ;\nGain=1\n?>\nMode=2\n");
     EXPECT_EQ(instance.get("VCF", "Gain"), 0.5f);

@@ -64,6 +64,7 @@ TEST(Script, FormulasSeeTheirVariablesAndBlendIn) {
         {"Envelope Curve=quadric L0=1\nWave 'env(index)'", 50, 0.25},
         {"Envelope Curve=logarithmic L1=3\nWave 'env(index)'", 50, 1},
         {"Curve ID=1\nPX XY='0/0'\nPX XY='3F800000/3F000000'\nWave 'curve(0, phase)'", 1024, 0.25},
+        {"Curve ID=1\nPX XY='0/3F000000'\nPX XY='3F800000/3F000000'\nWave 'curve(0, 2)'", 0, 0},
         {"Wave '-0.5'\nWave Blend=Divide '0.5'", 0, -0.75},
         {"Wave '0.5'\nWave Blend=DivideAbs '-0.5'", 0, 0.75},
         {"Wave '0.3'\nWave Blend=Max '-0.3'", 0, -0.3},

@@ -13,7 +13,6 @@ public:
     void observe(int32_t samples, float sampleRate);
 
     bool areRegular() const { return areRegular_; }
-    int32_t getLatest() const { return latest_; }  // samples; 0 before the first block
 
 private:
     void setRegular(bool regular);

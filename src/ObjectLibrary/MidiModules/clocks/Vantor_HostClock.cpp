@@ -167,6 +167,7 @@ void Vantor_HostClock::followTransport(const globalData& globals, uint32_t lastS
         lastEdge_ = -1.0;
         restart_.reset();
     }
+    previousBlock_ = globals.hostBlockSamples;
 }
 
 void Vantor_HostClock::stopWithSong(uint32_t lastSample) {
@@ -200,13 +201,14 @@ void Vantor_HostClock::followSong(const globalData& globals, bool restarts) {
 }
 
 // The grid starts where the host has jumped to. If a loop may end within a block, the host tells
-// its position only some samples behind the loop's start, which is taken to be on the beat.
+// its position only with the next one: up to the length of that block behind the loop's start,
+// which is taken to be on the beat, and up to a sub-block more, which the engine runs ahead.
 double Vantor_HostClock::findAnchor(const globalData& globals, bool restarts) const {
     constexpr double roundingError = 1e-4;
     const double quarter = globals.currentQuarter;
     const double beat = std::floor(quarter + roundingError);
-    const double quartersInBlock = blockSizes_.getLatest() * quartersPerSample_;
-    const bool isOnBeat = quarter - beat <= quartersInBlock;
+    const double mostSamples = previousBlock_ + static_cast<double>(AM_SIZE_SUBBLOCK);
+    const bool isOnBeat = quarter - beat <= mostSamples * quartersPerSample_;
     return restarts || blockSizes_.areRegular() || isOnBeat ? beat : quarter;
 }
 

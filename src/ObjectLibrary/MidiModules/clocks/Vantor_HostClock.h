@@ -54,6 +54,7 @@ private:
     void send(int32_t type, uint32_t offset);
 
     HostBlockSizes blockSizes_;
+    int32_t previousBlock_ = 0;  // samples of the host's block that the last chunk belonged to
     AM_Keyboard keys_;
     ClockMeter meter_;
 

@@ -14,8 +14,7 @@ public:
     enum class Mode {
         polyphonic,
         // A key that is down when the pedal comes up keeps all its presses. What the pedal lets go
-        // of stands between AMET_ReleaseBegin and AMET_ReleaseEnd, so that a keyboard which plays
-        // one key at a time chooses the next one only once.
+        // of stands between AMET_ReleaseBegin and AMET_ReleaseEnd.
         monophonic,
     };
 

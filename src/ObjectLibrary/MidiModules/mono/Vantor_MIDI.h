@@ -104,7 +104,6 @@ private:
     void noteOff(int note);
     void returnToHeldKey();
     void allNotesOff();
-    void endReleaseBurst();
     void startPatterns();
     void record(int key, int velocity);
     Note choosePriorityNote() const;
@@ -153,8 +152,7 @@ private:
     HighestNoteKeyPriority highestNote_;
     LowestNotePriority lowestNote_;
     AbstractKeyPriority* priority_ = &lastNote_;
-    bool isReleaseBurst_ = false;
-    Note afterReleaseBurst_;  // the key that takes over
+    Note nextKey_;  // takes over once all events of the sample are in
 
     MonoVoice voice_;
     int key_ = 36;                     // that sounds, or the note of the sequencer's step

@@ -52,8 +52,12 @@ void Vantor_MIDI::handleValues(int32_t type, int32_t id, float field1, float fie
 // Plays what comes before the sample of the chunk.
 void Vantor_MIDI::dispatchQueuedEvents(uint32_t end) {
     size_t numPlayed = 0;
-    while (numPlayed < numEvents_ && events_[numPlayed].offset < end)
-        playEvent(events_[numPlayed++]);
+    while (numPlayed < numEvents_ && events_[numPlayed].offset < end) {
+        const Event& event = events_[numPlayed++];
+        playEvent(event);
+        if (numPlayed == numEvents_ || events_[numPlayed].offset != event.offset)
+            returnToHeldKey();
+    }
     if (numPlayed == 0)
         return;
     std::move(events_.begin() + numPlayed, events_.begin() + numEvents_, events_.begin());
@@ -81,12 +85,6 @@ void Vantor_MIDI::playEvent(const Event& event) {
             hasKeyToRepeat_ = false;
             allNotesOff();
             break;
-        case AMET_ReleaseBegin:
-            isReleaseBurst_ = true;
-            break;
-        case AMET_ReleaseEnd:
-            endReleaseBurst();
-            break;
         case AMET_ClockReset:
             if (isSelectedClock(event.id))
                 handleClockReset();
@@ -111,6 +109,7 @@ void Vantor_MIDI::playEvent(const Event& event) {
 void Vantor_MIDI::noteOn(const Note& note) {
     const bool isFirst = keyboard_.getNumKeysDown() == 0;
     const int velocity = toMidiVelocity(note.velocity);
+    nextKey_ = {};
     keyboard_.onKeyDown(note.key, velocity);
     priority_->noteOn(note.key, note.velocity);
     hasKeyToRepeat_ = true;
@@ -166,7 +165,8 @@ void Vantor_MIDI::noteOff(int note) {
         if (isArpeggiating() || !isRepeating())  // else the clock closes it
             voice_.closeGate();
     } else if (!isArpeggiating()) {
-        returnToHeldKey();
+        if (const Note next = choosePriorityNote(); next.key != AM_Keyboard::none)
+            nextKey_ = next;
     }
     // The next keys join those that are latched, but aren't latched themselves.
     if (arpeggiator_ && arpeggiator_->isLatching() && keyboard_.getNumLatchedKeys() != 0 &&
@@ -174,20 +174,9 @@ void Vantor_MIDI::noteOff(int note) {
         keyboard_.setHold(false);
 }
 
+// A hand or a pedal may let go of several keys at once: those between aren't heard.
 void Vantor_MIDI::returnToHeldKey() {
-    const Note next = choosePriorityNote();
-    if (next.key == AM_Keyboard::none)
-        return;
-    if (isReleaseBurst_)
-        afterReleaseBurst_ = next;
-    else
-        setStepNote(next);
-}
-
-// A pedal has let go of several keys: those that went up in between weren't heard.
-void Vantor_MIDI::endReleaseBurst() {
-    isReleaseBurst_ = false;
-    const Note next = std::exchange(afterReleaseBurst_, {});
+    const Note next = std::exchange(nextKey_, {});
     if (next.key != AM_Keyboard::none && keyboard_.getNumKeysDown() != 0)
         setStepNote(next);
 }
@@ -203,8 +192,7 @@ void Vantor_MIDI::allNotesOff() {
             keyboard_.setHold(true);
     }
     firstStepPlayed_ = false;
-    isReleaseBurst_ = false;
-    afterReleaseBurst_ = {};
+    nextKey_ = {};
     gatePublisher_.publishGateState(false);
     updatePressedKeys();
 }

@@ -2,6 +2,7 @@
 #include "ObjectLibrary/MidiModules/voices/AM_VoiceManager.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace AM_VoiceManager {
 
@@ -40,16 +41,16 @@ void Control::setLogic(AVoiceLogic* logic) {
 }
 
 void Control::noteOn(uint32_t time, uint32_t channel, uint32_t key, uint32_t velocity) {
+    startEvent(time);
     if (notes_.size() >= maxHeldNotes)
         return;
-    eventTime_ = time;
     notes_.push_back({nextNoteId_++, channel, key, velocity});
     if (logic_)
         logic_->noteOn(notes_.back());
 }
 
 void Control::noteOff(uint32_t time, int32_t channel, int32_t key) {
-    eventTime_ = time;
+    startEvent(time);
     const auto isReleased = [=](const Note& note) { return matches(note, channel, key); };
     const auto first = std::find_if(notes_.begin(), notes_.end(), isReleased);
     if (first == notes_.end())
@@ -64,14 +65,26 @@ void Control::noteOff(uint32_t time, int32_t channel, int32_t key) {
         if (!group.isSounding() || isHeld(group.noteId))
             continue;
         releaseGroup(group);
-        if (logic_)
-            logic_->noteOff(group);
+        group.hasLostKey = true;
+    }
+}
+
+void Control::startEvent(uint32_t time) {
+    if (time != eventTime_)
+        finishSample();
+    eventTime_ = time;
+}
+
+void Control::finishSample() {
+    for (uint32_t i = 0; i < numGroups_; ++i) {
+        if (std::exchange(groups_[i].hasLostKey, false) && logic_)
+            logic_->noteOff(groups_[i]);
     }
 }
 
 void Control::allNotesOff(uint32_t time) {
-    eventTime_ = time;
     notes_.clear();
+    startEvent(time);
     for (Group& group : groups_)
         releaseGroup(group);
 }
@@ -119,7 +132,7 @@ void Control::releaseVoice(AVoiceHandle& voice) {
 }
 
 void Control::configureGroups(uint32_t numGroups, uint32_t voicesPerGroup) {
-    eventTime_ = 0;
+    startEvent(0);
     voicesPerGroup_ = std::min(voicesPerGroup, getNumVoices());
     numGroups_ = voicesPerGroup_ == 0 ? 0 : std::min(numGroups, getNumVoices() / voicesPerGroup_);
     for (uint32_t i = 0; i < voices_.size(); ++i)

@@ -56,6 +56,7 @@ struct Group {
     std::vector<AVoiceHandle*> voices;  // in binding order
     uint64_t noteId = 0;                // of the note that it plays; 0 for none
     uint64_t startOrder = 0;            // the larger, the later its last start
+    bool hasLostKey = false;            // with an event of this sample
 
     bool isSounding() const { return noteId != 0; }
 };
@@ -89,7 +90,8 @@ public:
     virtual ~AVoiceLogic() = default;
 
     virtual void noteOn(const Note& note) = 0;
-    virtual void noteOff(Group& group) = 0;  // the group was released because its key went up
+    // The group's key went up. By now all events of that sample are in, so it may sound again.
+    virtual void noteOff(Group& group) = 0;
     virtual void setNumVoices(uint32_t numVoices) = 0;
     virtual void activate() = 0;
 
@@ -133,6 +135,8 @@ public:
     void noteOff(uint32_t time, int32_t channel, int32_t key);
     void allNotesOff(uint32_t time);
     void reset();
+    // Before the voices run. What is released together is thus one release to the logic.
+    void finishSample();
 
     bool isHeld(int32_t channel, int32_t key) const;
     uint32_t getNumVoicesInUse() const { return numGroups_ * voicesPerGroup_; }
@@ -140,6 +144,7 @@ public:
     uint32_t getLastStartTime() const { return lastStartTime_; }
 
 private:
+    void startEvent(uint32_t time);
     void bind(AVoiceHandle& voice, Group* group);
     void releaseGroup(Group& group);
     void releaseVoice(AVoiceHandle& voice);

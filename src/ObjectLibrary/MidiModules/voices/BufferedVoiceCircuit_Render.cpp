@@ -29,6 +29,7 @@ ProcessFunction AM_AbstractBufferedVoiceCircuit::getProcessFunction(globalData&)
 void AM_AbstractBufferedVoiceCircuit::processVoices(uint32_t first, uint32_t count,
                                                     circuitModule& record, globalData& globals) {
     auto& circuit = static_cast<AM_AbstractBufferedVoiceCircuit&>(*record.module);
+    circuit.voiceManager_.finishSample();
     circuit.first_ = first;
     circuit.count_ = count;
     circuit.beginSpan(count, globals);

@@ -5,6 +5,11 @@
 #include "ObjectLibrary/MidiModules/signals/ValueRamp.h"
 #include "ObjectLibrary/MidiModules/voices/AM_VoiceManager.h"
 
+#include <array>
+
+// The last pressure of each key, by its channel.
+using KeyPressures = std::array<std::array<float, 128>, 16>;
+
 class BufferedVoiceHandle : public AM_VoiceManager::AVoiceHandle {
 public:
     using AVoiceHandle::AVoiceHandle;
@@ -14,6 +19,8 @@ public:
 
     // Without a provider a key is its own pitch.
     void setTuningProvider(IMicroTuningProvider* provider) { tuning_ = provider; }
+    // That notes start with; without them, with none.
+    void setKeyPressures(const KeyPressures* pressures) { pressures_ = pressures; }
 
     // Fills the signals up to the position where the chunk ends, once all its events are handled.
     void completeChunk(uint32_t end);
@@ -30,6 +37,7 @@ private:
     void writeHeldValues(uint32_t position);
 
     IMicroTuningProvider* tuning_ = nullptr;
+    const KeyPressures* pressures_ = nullptr;
     float heldGate_ = 0.0f;
     float heldKeyFollow_ = 0.0f;
     float heldVelocity_ = 0.0f;

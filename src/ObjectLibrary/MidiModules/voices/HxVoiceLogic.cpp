@@ -56,7 +56,8 @@ void VoiceLogicModule::fallBack(Group& group, NotePriority priority) {
         if (takesOver(control->getNote(i), *chosen, priority))
             chosen = &control->getNote(i);
     }
-    control->startGroup(*chosen, group, true);
+    if (chosen->id != group.noteId)
+        control->startGroup(*chosen, group, true);
 }
 
 }  // namespace AM_VoiceManager

@@ -63,6 +63,7 @@ std::unique_ptr<AM_SimpleBufferedVoiceCircuit::Voice>
 AM_SimpleBufferedVoiceCircuit::createVoiceHandle(uint32_t index) {
     auto handle = std::make_unique<BufferedVoiceHandle>(index);
     handle->setTuningProvider(tuning_);
+    handle->setKeyPressures(&pressures_);
     handles_[index] = handle.get();
     return handle;
 }
@@ -154,13 +155,6 @@ void AM_SimpleBufferedVoiceCircuit::handleValues(int32_t type, int32_t id, float
         return;
     const uint32_t time = std::min(offset, AM_SIZE_BUFFER - 1);
     switch (type) {
-        case AMET_Note:
-            for (BufferedVoiceHandle* voice : handles_) {
-                if (voice->isSounding())
-                    voice->pressure.setTarget(pressures_[voice->note.channel][voice->note.key],
-                                              time);
-            }
-            break;
         case AMET_Pressure:
             handlePressure(id, field1, field2, time);
             break;
@@ -188,7 +182,7 @@ void AM_SimpleBufferedVoiceCircuit::handlePressure(int32_t channel, float key, f
     const auto note = static_cast<uint32_t>(std::max(0l, std::lround(key)));
     if (isForChannel)
         pressures_[channel].fill(value);
-    else if (note < numKeys)
+    else if (note < pressures_[channel].size())
         pressures_[channel][note] = value;
     for (BufferedVoiceHandle* voice : handles_) {
         const bool isMeant = isForChannel ? voice->note.channel == static_cast<uint32_t>(channel)

@@ -33,7 +33,6 @@ public:
 
 private:
     static constexpr uint32_t numMidiChannels = 16;
-    static constexpr uint32_t numKeys = 128;
 
     enum Source : uint32_t { keyFollow, gate, trigger, velocity, pressure, voiceIndex, numSources };
     enum Request : uint32_t { requestNumVoices = numOwnRequests };
@@ -67,7 +66,7 @@ private:
     uint32_t numVoicesWanted_ = numVoices;  // "Num Voices", as the audio thread knows it
 
     std::array<Controller, numControllers> controllers_;
-    std::array<std::array<float, numKeys>, numMidiChannels> pressures_{};  // the last of each key
+    KeyPressures pressures_{};
     int32_t smoothing_ = -1;  // what the ramps are timed for
     float sampleRate_ = 0.0f;
 

@@ -11,18 +11,31 @@ namespace Parameter = FilterParameter;
 
 namespace {
 
+// The numbers of this source are given with the instrument; its sounds were made with them.
+
 // How much the voices of the polyphonic models differ.
 struct Tolerance {
-    float cutoff;  // semitones
-    float resonance;
-    float envelope;
+    float cutoff;     // semitones
+    float resonance;  // percent
+    float envelope;   // times the knob's amount
 };
 constexpr Tolerance tolerances[] = {
     {0.0f, 99.0f, 0.99f},   {0.04f, 100.0f, 1.0f},  {-0.04f, 90.0f, 0.98f},
     {0.07f, 98.0f, 1.01f},  {-0.07f, 92.0f, 0.97f}, {0.09f, 96.0f, 1.02f},
     {-0.09f, 93.0f, 0.96f}, {0.11f, 95.0f, 1.03f},  {-0.11f, 94.0f, 0.985f}};
 
-// Bends the resonance knob so that the filter begins to sing near the given point.
+constexpr float loopGainAtFullResonance = 12.0f;
+constexpr float smoothBend = 0.56f;               // of the polyphonic models' resonance: the share
+constexpr float smoothStraight = 0.44f;           // that grows with its square, and the rest
+constexpr float globalModulationCutoff = 300.0f;  // Hz
+
+// A knob that moves further than this within a call jumps.
+constexpr float longestCutoffGlide = 10.0f;   // semitones
+constexpr float longestEnvelopeGlide = 0.1f;  // of the amount
+constexpr float longestResonanceGlide = 0.1f * loopGainAtFullResonance;
+
+// Bends the resonance knob so that the filter begins to sing near the given point. A cubic: with
+// the point at 75, the ends of the knob stay where they are.
 float bendResonance(float knob, float point) {
     const float square = (0.1646f - 0.0020833334f * point) * knob * knob;
     const float cube = (1.0416667e-5f * point - 0.0008725f) * knob * knob * knob;
@@ -98,11 +111,12 @@ Vantor_VCF::Knobs Vantor_VCF::Run::readKnobs() const {
     if (isSmooth()) {
         const Tolerance& tolerance = tolerances[(record_->voice + 1) % std::size(tolerances)];
         resonance *= 0.01f;
-        resonance = (0.56f * resonance * resonance + 0.44f * resonance) * tolerance.resonance;
+        resonance =
+            (smoothBend * resonance * resonance + smoothStraight * resonance) * tolerance.resonance;
         knobs.cutoff += tolerance.cutoff;
         knobs.envelopeAmount *= tolerance.envelope;
     }
-    knobs.resonance = 12.0f * 0.01f * value(Parameter::resonanceScale) *
+    knobs.resonance = loopGainAtFullResonance * 0.01f * value(Parameter::resonanceScale) *
                       (resonance + value(Parameter::resonanceOffset));
 
     if (module_->mixer_)
@@ -115,11 +129,13 @@ void Vantor_VCF::Run::setControl() {
     const Knobs knobs = readKnobs();
     Knobs& last = voice_->knobs;
     const uint32_t numSteps = factor_ * numSamples_;
-    const LadderRamp<float> cutoffs = glide(last.cutoff, knobs.cutoff, numSteps, 10.0f);
+    const LadderRamp<float> cutoffs =
+        glide(last.cutoff, knobs.cutoff, numSteps, longestCutoffGlide);
     const LadderRamp<float> keys = glide(last.keyAmount, knobs.keyAmount, numSteps);
     const LadderRamp<float> envelopes =
-        glide(last.envelopeAmount, knobs.envelopeAmount, numSteps, 0.1f);
-    const LadderRamp<float> resonances = glide(last.resonance, knobs.resonance, numSteps, 1.2f);
+        glide(last.envelopeAmount, knobs.envelopeAmount, numSteps, longestEnvelopeGlide);
+    const LadderRamp<float> resonances =
+        glide(last.resonance, knobs.resonance, numSteps, longestResonanceGlide);
     const LadderRamp<float> feedbacks = glide(last.mixerFeedback, knobs.mixerFeedback, numSteps);
 
     const bool isPlainKey = record_->integer(Parameter::keyTracking) != 0 &&
@@ -154,7 +170,7 @@ void Vantor_VCF::Run::addGlobalModulation() {
         return;
     const float* const input = isOn ? getInput(Parameter::wheelChannel) : AM_silence;
     const float scale = semitonesOfModulation * value(Parameter::globalModulationScale);
-    const SlowLowpass lowpass(300.0f, globals_->sampleRate);
+    const SlowLowpass lowpass(globalModulationCutoff, globals_->sampleRate);
     for (uint32_t i = 0; i < numSamples_ / samplesInPosition; ++i) {
         const float modulation = scale * input[i * samplesInPosition];
         positions_[i].pitch.start +=

@@ -22,6 +22,27 @@ using WavesOfB = WaveSpan<taps, true>;
 
 constexpr float pi = std::numbers::pi_v<float>;
 
+// Given with the instrument; its sounds were made with these numbers.
+
+// What a source brings at full amount. A modulation of 1 is worth the two depths below.
+constexpr float lfoScale = 0.322582f;
+constexpr float envelopeScale = 0.3931f;
+constexpr float externalScale = 1.0f;
+constexpr float oscBScale = 1.278f;
+constexpr float fmDepth = 100.0f;  // semitones
+constexpr float pwmDepth = 1.72f;  // cycles
+
+constexpr float voltsAtFullLevel = 15.0f;
+constexpr float rollOffCorner = 5274.0f;     // Hz: E8, note 112
+constexpr float rollOffFollower = 100.0f;    // Hz: how fast it follows the pitch
+constexpr float pulseWidthCutoff = 1000.0f;  // Hz, of oscillator A's input
+constexpr float lowFrequencyRange = 4.0f;    // times the knob's, as an LFO
+constexpr float lowFrequencyCentre = 12.0f;  // semitones: the knob's place that sounds the same
+
+// Hz for each unit of oscillator B's parameter and generator. Given as a hundred-thousandth of the
+// oversampled rate, 92 kHz at the lowest quality; kept at that, so that no quality drifts further.
+constexpr float driftInHz = 0.92f;
+
 // The sums of the sources on their two ways, and the share that oscillator B has in its own.
 struct Modulation {
     StepValues direct;
@@ -117,7 +138,10 @@ void BlockRun::setPitches() {
     const float detuneB = 0.01f * b.detune;
     // As an LFO, oscillator B has four times the range, far down.
     const auto tuneB = [&](float tuning) {
-        return b.lowFrequency ? 4.0f * (tuning + detuneB - 12.0f) + 12.0f : tuning + detuneB;
+        const float semitones = tuning + detuneB;
+        return b.lowFrequency
+                   ? lowFrequencyRange * (semitones - lowFrequencyCentre) + lowFrequencyCentre
+                   : semitones;
     };
     const float* const keys = getLane(module_.getKeyLane(), 0);
     const uint32_t numLaneSteps = numSamples_ / samplesInLaneStep;
@@ -127,7 +151,7 @@ void BlockRun::setPitches() {
                                        tuneB(state_.last.tuningB), tuneB(knobs_.tuningB)},
                                       numLaneSteps, globals_.sampleRate, b_.pitches);
     // Oscillator B also drifts in Hz, which is heard in low notes.
-    driftOfB_ = 0.92f * b.drift * drifted;
+    driftOfB_ = driftInHz * b.drift * drifted;
 }
 
 void BlockRun::render() {
@@ -186,7 +210,7 @@ void BlockRun::readSources(SourceReaders& readers, uint32_t sample, uint32_t cou
     modulation_.wheel.set(numSteps, [](uint32_t) { return Vector{}; });
     if (knobs_.lfoAmount != 0.0f || state_.last.lfoAmount != 0.0f) {
         readers.lfo.read(getInput(parameters_.lfoChannel, sample), count, factor, values);
-        const BlockRamp amounts = getAmounts(parameters_.lfo, state_.last.lfoAmount, 0.322582f);
+        const BlockRamp amounts = getAmounts(parameters_.lfo, state_.last.lfoAmount, lfoScale);
         addTo(parameters_.lfo, [&](uint32_t step, uint32_t stepOfCall) {
             return amounts.from(stepOfCall) * values.at(step);
         });
@@ -195,7 +219,7 @@ void BlockRun::readSources(SourceReaders& readers, uint32_t sample, uint32_t cou
         readers.envelope.read(getLane(parameters_.filterEnvelope, sample), numLaneSteps,
                               stepsInLaneStep, values);
         const BlockRamp amounts =
-            getAmounts(parameters_.envelope, state_.last.envelopeAmount, 0.3931f);
+            getAmounts(parameters_.envelope, state_.last.envelopeAmount, envelopeScale);
         addTo(parameters_.envelope, [&](uint32_t step, uint32_t stepOfCall) {
             return amounts.from(stepOfCall) * values.at(step);
         });
@@ -203,7 +227,7 @@ void BlockRun::readSources(SourceReaders& readers, uint32_t sample, uint32_t cou
     if (knobs_.externalAmount != 0.0f || state_.last.externalAmount != 0.0f) {
         readers.external.read(getInput(parameters_.externalChannel, sample), count, factor, values);
         const BlockRamp amounts =
-            getAmounts(parameters_.external, state_.last.externalAmount, 1.0f);
+            getAmounts(parameters_.external, state_.last.externalAmount, externalScale);
         addTo(parameters_.external, [&](uint32_t step, uint32_t stepOfCall) {
             return Simd::fastTanh(amounts.from(stepOfCall) * values.at(step));
         });
@@ -214,7 +238,7 @@ void BlockRun::readSources(SourceReaders& readers, uint32_t sample, uint32_t cou
     modulation_.wheel.set(
         numSteps, [&](uint32_t step) { return modulation_.wheel.at(step) * values.at(step); });
     if (isOscBInUse_) {
-        const BlockRamp amounts = getAmounts(parameters_.oscB, state_.last.oscBAmount, 1.278f);
+        const BlockRamp amounts = getAmounts(parameters_.oscB, state_.last.oscBAmount, oscBScale);
         modulation_.oscB.set(numSteps, [&](uint32_t step) {
             const Vector amount = amounts.from(sample * factor + step);
             return parameters_.oscB.viaWheel ? amount * values.at(step) : amount;
@@ -231,11 +255,11 @@ void BlockRun::modulate(StepValues& target, int32_t input, float depth, uint32_t
 }
 
 float getFMDepth(const OscParamBlock& parameters) {
-    return 100.0f + parameters.resistorFM;
+    return fmDepth + parameters.resistorFM;
 }
 
 float getPWMDepth(const OscParamBlock& parameters) {
-    return 1.72f * (1.0f + 0.01f * parameters.resistorPWM);
+    return pwmDepth * (1.0f + 0.01f * parameters.resistorPWM);
 }
 
 void BlockRun::renderB(uint32_t sample, uint32_t count, SyncPoints& wraps) {
@@ -301,15 +325,15 @@ AM_INLINE float BlockRun::listenToFeedback(Waveforms naive) {
     const Waveforms waves = state_.feedbackRing.exchange(naive);
     const float volts = levels.triangle * waves.triangle() + levels.saw * waves.saw() +
                         levels.pulse * waves.pulse() + levels.offset;
-    return saturate(b_.circuit, volts) / 15.0f;
+    return saturate(b_.circuit, volts) / voltsAtFullLevel;
 }
 
 // While its pitch input is connected, oscillator B's high notes lose 24 dB per octave.
 void BlockRun::rollOff(uint32_t numSteps) {
     if (parameters_.b.fm == off)
         return;
-    const float corner = 5274.0f / rate_;
-    const float share = 2.0f * pi * 100.0f / rate_;
+    const float corner = rollOffCorner / rate_;
+    const float share = 2.0f * pi * rollOffFollower / rate_;
     float increment = state_.incrementB;
     for (uint32_t step = 0; step < numSteps; ++step) {
         increment = (1.0f - share) * increment + share * b_.increments[step];
@@ -355,7 +379,7 @@ void BlockRun::renderA(uint32_t sample, uint32_t count, const SyncPoints& wraps)
             addOscB(pulseWidths, -getPWMDepth(parameters));
     }
     PitchToIncrement(rate_).convert(pitches, numSteps, a_.increments);
-    smooth(pulseWidths, numSteps, std::tan(pi * 1000.0f / rate_), state_.pulseWidthA);
+    smooth(pulseWidths, numSteps, std::tan(pi * pulseWidthCutoff / rate_), state_.pulseWidthA);
 
     WaveSpan<taps, false> waves(state_.a.tail);
     WaveRun run(state_.a.core, *level_.table, a_.increments, pulseWidths, waves,

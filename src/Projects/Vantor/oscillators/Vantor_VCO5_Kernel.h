@@ -24,6 +24,32 @@ constexpr uint32_t voicesTogether = Simd::size / 2;
 
 using WavesOfB = WaveSpan<taps, true>;
 
+// All numbers down to the tolerances are given with the instrument; its sounds were made with them.
+
+// Modulation inputs at full level, by their nominal parts
+constexpr float nominalGlobalFM = 8.0f;   // semitones
+constexpr float nominalGlobalPWM = 0.8f;  // cycles
+constexpr float busFMDepth = 34.0f;       // semitones
+constexpr float busPWMDepth = -2.8f;      // cycles
+constexpr float partTolerance = 0.0005f;  // for each percent of the parameter
+
+// Oscillator B on the bus: its share, and the gain between its volts and full level
+constexpr float oscBShare = 0.4f;
+constexpr float oscBGain = 3.2106166f;
+constexpr float voltsAtFullLevel = 15.0f;
+
+constexpr float slowFMCutoff = 160.0f;    // Hz, with the frequency filter
+constexpr float fastFMCutoff = 22000.0f;  // Hz, without
+
+constexpr float lowFrequencyRange = 4.0f;   // times the knob's, as an LFO
+constexpr float lowFrequencyKnob = 24.0f;   // semitones: at this place of the knob...
+constexpr float lowFrequencyPitch = 12.0f;  // ...it plays this
+
+// "Detune" at its end: how far the outermost voices move, and the oscillators of each
+constexpr float widestSpread = 0.6f;        // semitones
+constexpr float oscillatorSpread = 0.025f;  // semitones
+constexpr float oscillatorBend = 16.0f;     // how early they get there
+
 // How the parts of each voice differ from their nominal values, from -1 to 1.
 struct Tolerances {
     float tuneA, tuneB;
@@ -55,12 +81,14 @@ struct Part {
         : state(oscillator),
           parameters(block),
           pulseWidths(pulseWidth),
-          globalFMDepth(getDepth(8.0f + 0.08f * block.resistorFM, globalToFM)),
-          globalPWMDepth(getDepth(0.8f + 0.008f * block.resistorPWM, globalToPWM)) {}
+          globalFMDepth(
+              getDepth(nominalGlobalFM + 0.01f * nominalGlobalFM * block.resistorFM, globalToFM)),
+          globalPWMDepth(getDepth(nominalGlobalPWM + 0.01f * nominalGlobalPWM * block.resistorPWM,
+                                  globalToPWM)) {}
 
     // The depth of a modulation input, with the tolerance of its parts.
     float getDepth(float nominal, float tolerance) const {
-        return nominal * (1.0f + 0.0005f * parameters.toleranceModulation * tolerance);
+        return nominal * (1.0f + partTolerance * parameters.toleranceModulation * tolerance);
     }
 
     Oscillator& state;
@@ -207,10 +235,11 @@ void VoiceRun::spreadVoices() {
     const BlockRamp amounts(0.01f * state_.last.detune, 0.01f * knobs_.detune, numLaneSteps_);
     for (uint32_t i = 0; i < numLaneSteps_; ++i) {
         const float amount = amounts.at(i + 1);
-        const float semitones = -0.6f * amount * amount * place / outermost;
+        const float semitones = -widestSpread * amount * amount * place / outermost;
         pitchLane[i] += semitones / semitonesPerLaneUnit;
         keyLane[i] += semitones / semitonesPerLaneUnit;
-        const float apart = 0.025f * (1.0f - 1.0f / (16.0f * amount * amount + 1.0f));
+        const float apart =
+            oscillatorSpread * (1.0f - 1.0f / (oscillatorBend * amount * amount + 1.0f));
         a_.pitches[i] += semitones - apart;
         b_.pitches[i] += semitones + apart;
     }
@@ -223,7 +252,10 @@ void VoiceRun::setPitches() {
     const float detuneB = 0.01f * (b.toleranceTune * tolerances_.tuneB + b.detune);
     // As an LFO, oscillator B has four times the range, far down.
     const auto tuneB = [&](float tuning) {
-        return b.lowFrequency ? 4.0f * (tuning + detuneB - 24.0f) + 12.0f : tuning + detuneB;
+        const float semitones = tuning + detuneB;
+        return b.lowFrequency
+                   ? lowFrequencyRange * (semitones - lowFrequencyKnob) + lowFrequencyPitch
+                   : semitones;
     };
     const float* const keys = globals_.lane(module_.getPitchLane()) + getLaneStep(0);
     followPitch({a, state_.a.drift, keys, state_.last.tuningA + detuneA, knobs_.tuningA + detuneA},
@@ -260,7 +292,7 @@ void VoiceRun::addGlobalFM(Part& part, uint32_t sample, uint32_t count, StepValu
     if (!part.parameters.globalFM && std::abs(filter.getLast()) < 1e-9f)
         return;
     const float depth = part.parameters.globalFM ? part.globalFMDepth : 0.0f;
-    const float cutoff = part.parameters.frequencyFilter ? 160.0f : 22000.0f;
+    const float cutoff = part.parameters.frequencyFilter ? slowFMCutoff : fastFMCutoff;
     const float share = getOnePoleShare(cutoff, globals_.sampleRate);
     const float* const input = getGlobalModulation(sample);
     float modulation[AM_SIZE_BUFFER];
@@ -310,7 +342,7 @@ void VoiceRun::renderBus(uint32_t sample, uint32_t count, const WavesOfB& waves)
                          count / samplesInLaneStep, samplesInLaneStep * level_.factor, envelope);
 
     const float oscBScale =
-        b_.getDepth(0.01f * 0.4f * 3.2106166f / 15.0f, tolerances_.globalB.toFM) *
+        b_.getDepth(0.01f * oscBShare * oscBGain / voltsAtFullLevel, tolerances_.globalB.toFM) *
         (1.0f + 0.01f * parameters_.oscBAdjust);
     const float envelopeScale = 0.01f * (1.0f + 0.01f * parameters_.envelopeAdjust);
     const BlockRamp oscBAmount(oscBScale * state_.last.oscBAmount, oscBScale * knobs_.oscBAmount,
@@ -332,13 +364,13 @@ void VoiceRun::renderA(uint32_t sample, uint32_t count, const SyncPoints& wraps)
     StepValues pitches, pulseWidths;
     readPitches(a_, sample, count, pitches);
     if (isBusInUse_ && parameters_.a.voiceFM) {
-        const float depth = a_.getDepth(34.0f, tolerances_.busToFM);
+        const float depth = a_.getDepth(busFMDepth, tolerances_.busToFM);
         pitches.add(numSteps, [&](uint32_t step) { return depth * bus_.at(step); });
     }
     PitchToIncrement(getRate()).convert(pitches, numSteps, a_.increments);
     readPulseWidths(a_, sample, count, pulseWidths);
     if (isBusInUse_ && parameters_.a.voicePWM) {
-        const float depth = a_.getDepth(-2.8f, tolerances_.busToPWM);
+        const float depth = a_.getDepth(busPWMDepth, tolerances_.busToPWM);
         pulseWidths.add(numSteps, [&](uint32_t step) { return depth * bus_.at(step); });
     }
 

@@ -144,6 +144,34 @@ TEST(HostClock, startsItsGridAnewWhereALoopStarts) {
                 ElementsAre(near(quarter), near(quarter / 4), near(quarter)));
 }
 
+// The host tells of its jump only with the next block, however short that one is.
+TEST(HostClock, findsTheLoopsStartInBlocksOfAnyLength) {
+    constexpr int numPasses = 8;
+    for (const auto& [longBlock, shortBlock] : {std::pair{640, 64}, {1000, 10}, {333, 50}}) {
+        SCOPED_TRACE(longBlock);
+        Host host("unknown", "1/4 dot");
+        host.press(60);
+        for (int pass = 0, block = 0; pass < numPasses; ++block) {
+            host.render(block % 2 ? shortBlock : longBlock);
+            if (host.position >= 4.0) {
+                host.position -= 4.0;
+                ++pass;
+            }
+        }
+        // The tick on the loop's start is late, the others aren't.
+        const int loop = 4 * quarter;
+        int numOnTime = 0;
+        for (const uint32_t tick : host.getTimes(AMET_ClockRisingEdge)) {
+            const int inLoop = static_cast<int>(tick - tickDelay) % loop;
+            if (inLoop < quarter)
+                continue;
+            ++numOnTime;
+            EXPECT_THAT(inLoop, testing::AnyOf(near(3 * quarter / 2), near(3 * quarter)));
+        }
+        EXPECT_EQ(numOnTime, 2 * numPasses);
+    }
+}
+
 TEST(HostClock, keepsTheGridWhenTempoOrRateChange) {
     Host host;
     host.press(60);

@@ -21,10 +21,12 @@ public:
     using AVoiceHandle::AVoiceHandle;
     void noteOn(uint32_t, const Note& started, bool) override {
         playing = static_cast<int>(started.key);
+        ++numStarts;
     }
     void noteOff(uint32_t) override { playing = silent; }
 
     int playing = silent;
+    int numStarts = 0;
 };
 
 class VoiceManagerTest : public testing::Test {
@@ -54,7 +56,10 @@ protected:
     void setPriority(NotePriority priority) { set(unison, static_cast<int32_t>(priority)); }
 
     void press(int key, int channel = 0) { control.noteOn(0, channel, key, 100); }
-    void release(int key, int channel = 0) { control.noteOff(0, channel, key); }
+    void release(int key, int channel = 0) {
+        control.noteOff(0, channel, key);
+        control.finishSample();
+    }
 
     std::vector<int> playing() const {
         std::vector<int> keys;
@@ -121,6 +126,29 @@ TEST_F(VoiceManagerTest, OneNoteAtATimeFollowsThePriority) {
             EXPECT_EQ(voices[0]->playing, c.afterRelease);
             EXPECT_EQ(voices[7]->playing, isUnison ? c.afterRelease : silent);
         }
+    }
+}
+
+// Of keys that go up together, none is heard again; what is still held is heard once.
+TEST_F(VoiceManagerTest, OneNoteAtATimeFallsBackOnce) {
+    for (const bool isUnison : {false, true}) {
+        control.setLogic(isUnison ? static_cast<AVoiceLogic*>(&unison) : &poly);
+        control.getLogic()->setNumVoices(isUnison ? maxVoices : 1);
+        control.reset();
+        for (const int key : {48, 72, 60})
+            press(key);
+        voices[0]->numStarts = 0;
+        for (const int key : {60, 72})
+            control.noteOff(10, 0, key);
+        EXPECT_EQ(voices[0]->numStarts, 0);
+        control.noteOn(20, 1, 64, 100);  // a later event comes behind it
+        EXPECT_EQ(voices[0]->numStarts, 2);
+        EXPECT_EQ(voices[0]->playing, 64);
+        control.noteOff(30, 1, 64);
+        control.noteOff(30, 0, 48);
+        control.finishSample();
+        EXPECT_EQ(voices[0]->numStarts, 2);
+        EXPECT_EQ(voices[0]->playing, silent);
     }
 }
 

@@ -47,6 +47,35 @@ TEST(EditionSound, PlaysAPhrase) {
     }
 }
 
+// One note at a time, with a long release: the pedal and a hand let go of two keys at once.
+TEST(EditionSound, KeysThatGoUpTogetherAreNotHeardAgain) {
+    struct Way {
+        Edition edition;
+        const char* settings;
+    };
+    for (const auto& [edition, settings] : {Way{Edition::vantor5, "#cm=Voice\nNVoices=1\n"},
+                                            Way{Edition::vantor5, "#cm=Voice\nLogic=1\n"},
+                                            Way{Edition::vantor1, "#cm=MIDI\nTrigger=1\n"}}) {
+        for (const bool usesPedal : {false, true}) {
+            SCOPED_TRACE(testing::Message() << settings << usesPedal);
+            EditionPlayer player(edition);
+            player.engine.setStateInfo(
+                std::string("#cm=Env2\nAtk=0\nDec=40\nSus=20\nRel=60\n#cm=MIX\nOscB=0\n") +
+                    settings,
+                LoadMode::preset);
+            if (usesPedal)
+                player.addEvent(0.1, AMET_Sustain, 64, 127);
+            player.play({{0.5, usesPedal ? 0.1 : 1.0, 60}, {0.2, usesPedal ? 0.1 : 1.3, 72}});
+            player.addEvent(1.5, AMET_Sustain, 64, 0);
+            player.render(2.0);
+            const std::vector<float>& sound = player.outputs[0];
+            const auto tail = cut(sound, 1.52, 1.7);
+            EXPECT_NEAR(Measure::cents(findPitch(tail), 261.63), 0.0, 40.0);
+            EXPECT_LT(Measure::rms(tail), Measure::rms(cut(sound, 1.3, 1.48)));
+        }
+    }
+}
+
 TEST(EditionSound, FollowsATuningFile) {
     const TuningTable table = parseTuningText("[Tuning]\nnote 69=6750\n");
     for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {
