@@ -29,6 +29,14 @@ add_custom_command(OUTPUT ${soundsStamp} DEPENDS MakeSounds ${soundTables}
     COMMENT "Making the factory sounds")
 list(APPEND madeFiles ${soundsStamp})
 
+# The lists of automatable parameters.
+set(parametersStamp ${CMAKE_BINARY_DIR}/parameters.stamp)
+add_custom_command(OUTPUT ${parametersStamp} DEPENDS WriteParameterLists
+    COMMAND WriteParameterLists ${madeData}/Support
+    COMMAND ${CMAKE_COMMAND} -E touch ${parametersStamp}
+    COMMENT "Writing the lists of automatable parameters")
+list(APPEND madeFiles ${parametersStamp})
+
 # The skins and their pictures.
 set(skinsStamp ${CMAKE_BINARY_DIR}/skins.stamp)
 add_custom_command(OUTPUT ${skinsStamp} DEPENDS WriteSkins

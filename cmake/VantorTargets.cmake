@@ -10,8 +10,9 @@ if(VANTOR_SANITIZE)
         -Wno-error)  # instrumented code draws false warnings
     target_link_options(VantorOptions INTERFACE -fsanitize=${VANTOR_SANITIZE})
 endif()
-if(VANTOR_PARTIAL)
-    target_link_options(VantorOptions INTERFACE -no-pie -Wl,--unresolved-symbols=ignore-all)
+
+if(NOT VANTOR_BATCHES)
+    target_compile_options(VantorOptions INTERFACE -Wno-error)  # for the tools of other compilers
 endif()
 
 # Keeps the checkout's place out of the library, so that checkouts share the compiler's cache.
@@ -28,10 +29,32 @@ function(vantor_glob result pattern)
         file(GLOB theirs ${other}/${pattern})
         list(REMOVE_ITEM sources ${theirs})
     endforeach()
-    if(VANTOR_SKIP)
-        list(FILTER sources EXCLUDE REGEX "${VANTOR_SKIP}")
-    endif()
     set(${result} ${sources} PARENT_SCOPE)
+endfunction()
+
+# Two sources of a room that define the same name clash once they share a batch, and any new source
+# may bring them together. This target finds them before, as it reads each room as one batch.
+add_custom_target(CheckRooms)
+function(vantor_check_rooms target)
+    list(REMOVE_DUPLICATES ARGN)
+    set(wholeRooms "")
+    foreach(room IN LISTS ARGN)
+        if(count_${room} GREATER 8)
+            set(file ${CMAKE_CURRENT_BINARY_DIR}/${target}_rooms/${room}.cpp)
+            file(CONFIGURE OUTPUT ${file} CONTENT "${includes_${room}}" @ONLY)
+            list(APPEND wholeRooms ${file})
+        endif()
+    endforeach()
+    if(wholeRooms)
+        add_library(${target}_rooms OBJECT EXCLUDE_FROM_ALL ${wholeRooms})
+        target_include_directories(${target}_rooms PRIVATE
+            $<TARGET_PROPERTY:${target},INCLUDE_DIRECTORIES>)
+        target_compile_definitions(${target}_rooms PRIVATE
+            $<TARGET_PROPERTY:${target},COMPILE_DEFINITIONS>)
+        target_compile_options(${target}_rooms PRIVATE
+            $<TARGET_PROPERTY:${target},COMPILE_OPTIONS> -fsyntax-only -w)
+        add_dependencies(CheckRooms ${target}_rooms)
+    endif()
 endfunction()
 
 # vantor_batches(TARGET [APART file names...]): compiles each room's sources in batches of eight.
@@ -40,7 +63,9 @@ endfunction()
 # alike, and the files that are named here.
 function(vantor_batches target)
     cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "APART")
-    set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
+    set_target_properties(${target} PROPERTIES
+        UNITY_BUILD ${VANTOR_BATCHES} UNITY_BUILD_MODE GROUP)
+    set(rooms "")
     get_target_property(sources ${target} SOURCES)
     foreach(source IN LISTS sources)
         get_filename_component(source ${source} ABSOLUTE)
@@ -55,10 +80,15 @@ function(vantor_batches target)
             math(EXPR batch "(${count_${room}} + 0) / 8")
             math(EXPR count_${room} "${count_${room}} + 1")
             set_source_files_properties(${source} PROPERTIES UNITY_GROUP ${room}_${batch})
+            list(APPEND rooms ${room})
+            string(APPEND includes_${room} "#include \"${source}\"\n")
         endif()
     endforeach()
-    # A batch includes sources, and GCC takes their file-local types for a header's.
-    target_compile_options(${target} PRIVATE -Wno-subobject-linkage)
+    if(VANTOR_BATCHES)
+        # A batch includes sources, and GCC takes their file-local types for a header's.
+        target_compile_options(${target} PRIVATE -Wno-subobject-linkage)
+        vantor_check_rooms(${target} ${rooms})
+    endif()
 endfunction()
 
 # vantor_library(NAME [DEPENDS our folders...] [LIBRARIES packages...] [APART file names...])

@@ -4,7 +4,6 @@
 set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 cd "$root"
-export CCACHE_BASEDIR=$root
 
 say() { printf '\033[1m%s\033[0m\n' "$*" >&2; }
 

@@ -8,7 +8,6 @@
 #include "AudioModulesFrame/basics/HostGuard.h"
 
 #include <array>
-#include <source_location>
 #include <span>
 #include <utility>
 
@@ -76,7 +75,7 @@ AAX_IEffectGUI* createGUI() {
 }
 
 // What a host refuses is traced; the description goes on.
-void expect(AAX_Result result, std::source_location where = std::source_location::current()) {
+void expect(AAX_Result result, AM_STD::SourceLocation where = AM_STD::SourceLocation::current()) {
     if (result != AAX_SUCCESS)
         AM_STD::trace("Assert failed at %s line %d err == AAX_SUCCESS", where.file_name(),
                       where.line());

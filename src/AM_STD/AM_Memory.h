@@ -1,11 +1,12 @@
 // The recording allocator: long-lived blocks that remember which source line asked for them.
 #pragma once
 
+#include "AM_STD/AM_SourceLocation.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <new>
-#include <source_location>
 #include <type_traits>
 
 namespace AM_STD {
@@ -28,7 +29,7 @@ using RecordedArray = std::unique_ptr<T[], RecordedDelete>;
 // Every element starts as T(). An empty array owns nothing.
 template <typename T>
 RecordedArray<T> makeRecordedArray(std::size_t count,
-                                   std::source_location where = std::source_location::current()) {
+                                   SourceLocation where = SourceLocation::current()) {
     static_assert(std::is_trivially_destructible_v<T>, "elements are released without destructors");
     if (count == 0)
         return {};

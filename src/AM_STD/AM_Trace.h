@@ -2,10 +2,10 @@
 #pragma once
 
 #include "AM_STD/AM_Format.h"
+#include "AM_STD/AM_SourceLocation.h"
 
 #include <filesystem>
 #include <optional>
-#include <source_location>
 #include <string>
 
 namespace AM_STD {
@@ -63,7 +63,7 @@ void setTraceReader(TraceReader reader);
 // catch it at their own border.
 [[noreturn]] void failAssertion(const char* condition, const char* file, unsigned line);
 inline void require(bool condition, const char* text,
-                    std::source_location where = std::source_location::current()) {
+                    SourceLocation where = SourceLocation::current()) {
     if (!condition)
         failAssertion(text, where.file_name(), where.line());
 }

@@ -37,10 +37,10 @@ std::string AM_VST_base::getParameterName(int32_t index) const {
     const ModuleInfo* const module = info ? engine_.getModuleInfo(info->moduleID) : nullptr;
     if (!module)
         return {};
-    const std::string name = AM_STD::toText("%s: %s", module->shortName, info->longName);
+    const std::string name = AM_STD::toText("%s/%s", module->shortName, info->longName);
     return name.size() < Vst2::parameterTextSize
                ? name
-               : AM_STD::toText("%s: %s", module->shortName, info->shortName);
+               : AM_STD::toText("%s/%s", module->shortName, info->shortName);
 }
 
 // Value and unit come by two calls, so the unit must not depend on the value.

@@ -1,5 +1,6 @@
 #include "AM_VST3/AM_VST3_Notes.h"
 
+#include "AM_VST3/AM_VST3_MidiValues.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <algorithm>
@@ -8,8 +9,6 @@
 using Steinberg::Vst::Event;
 
 namespace {
-
-constexpr float lastMidiValue = 127.0f;
 
 // What is no number becomes the least value.
 float limit(float value, float least, float most) {
@@ -23,7 +22,7 @@ float toVelocity(float velocity) {
 
 float toKey(int pitch, float cents) {
     const float semitones = std::isfinite(cents) ? cents * 0.01f : 0.0f;
-    return std::clamp(static_cast<float>(pitch) + semitones, 0.0f, lastMidiValue);
+    return std::clamp(static_cast<float>(pitch) + semitones, 0.0f, float{lastMidiValue});
 }
 
 }  // namespace

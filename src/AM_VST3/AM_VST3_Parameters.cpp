@@ -1,6 +1,7 @@
 #include "AM_VST3/AM_VST3_Parameters.h"
 
 #include "AM_STD/AM_Text.h"
+#include "AM_VST3/AM_VST3_MidiValues.h"
 #include "AM_VST3/AM_VST3_ParameterIds.h"
 #include "AM_VST3/AM_VST3_Text.h"
 #include "AM_VST3/TolvaneParameter.h"
@@ -8,19 +9,11 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cmath>
 #include <pluginterfaces/vst/ivstunits.h>
 
 using Steinberg::Vst::ParameterInfo;
 
 namespace {
-
-constexpr int32_t lastMidiStep = 127;
-
-// The number that a MIDI parameter shows.
-int toMidiValue(double normalized) {
-    return static_cast<int>(std::floor(normalized * lastMidiStep + 0.5));
-}
 
 ParameterInfo describeMidiValue(uint32_t id, const std::string& title,
                                 const std::string& shortTitle, int32_t flags) {
@@ -28,7 +21,7 @@ ParameterInfo describeMidiValue(uint32_t id, const std::string& title,
     info.id = id;
     AM_VST3_copyText(title, info.title);
     AM_VST3_copyText(shortTitle, info.shortTitle);
-    info.stepCount = lastMidiStep;
+    info.stepCount = lastMidiValue;
     info.unitId = Steinberg::Vst::kRootUnitId;
     info.flags = flags;
     return info;
@@ -114,7 +107,7 @@ std::optional<double> AM_VST3_Parameters::parseText(uint32_t id, const std::stri
         std::from_chars(text.data(), text.data() + text.size(), value).ec == std::errc();
     if (!isNumber || (!ParameterId::isController(id) && id != ParameterId::program))
         return {};
-    return std::clamp(value, 0, lastMidiStep) / double{lastMidiStep};
+    return fromMidiValue(std::clamp(value, 0, lastMidiValue));
 }
 
 double AM_VST3_Parameters::toPlain(uint32_t id, double normalized) const {
@@ -126,5 +119,5 @@ double AM_VST3_Parameters::toPlain(uint32_t id, double normalized) const {
 double AM_VST3_Parameters::toNormalized(uint32_t id, double plain) const {
     if (const ParamInfo* parameter = findPublished(id))
         return TolvaneParameter(*parameter).toNormalized(plain);
-    return std::clamp(plain / lastMidiStep, 0.0, 1.0);
+    return std::clamp(plain / lastMidiValue, 0.0, 1.0);
 }

@@ -1,6 +1,7 @@
 #include "AM_VST3/AM_VST3_Values.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AM_VST3/AM_VST3_MidiValues.h"
 #include "AM_VST3/AM_VST3_ParameterIds.h"
 #include "AM_VST3/TolvaneParameter.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
@@ -12,12 +13,7 @@
 
 namespace {
 
-constexpr double lastMidiValue = 127.0;
 constexpr int64_t longestEcho = 500'000'000;  // nanoseconds
-
-uint8_t toMidiValue(double value) {
-    return static_cast<uint8_t>(std::floor(std::clamp(value, 0.0, 1.0) * lastMidiValue + 0.5));
-}
 
 // Whether the audio thread has heard so lately that the controller's side may lag behind it.
 bool isRecent(int64_t heard) {
@@ -39,8 +35,8 @@ double AM_VST3_Values::get(uint32_t id) const {
                                             engine_.getParameterValue(index, true));
     }
     if (ParameterId::isController(id))
-        return controllers_[id - ParameterId::firstController] / lastMidiValue;
-    return id == ParameterId::program ? program_ / lastMidiValue : 0.0;
+        return fromMidiValue(controllers_[id - ParameterId::firstController]);
+    return id == ParameterId::program ? fromMidiValue(program_) : 0.0;
 }
 
 bool AM_VST3_Values::set(uint32_t id, double value) {

@@ -13,6 +13,9 @@ namespace AM_CLAP_ParameterChanges_test {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
+constexpr int32_t cutoff = 20;
+constexpr int32_t volume = 26;
+
 // A host's list of events with room for a few.
 class EventList {
 public:
@@ -48,7 +51,7 @@ protected:
         engine.setHostName("Vantor Test");
         engine.engage();
         changes.prepare();
-        engine.setParameterValue(70, 5, true);
+        engine.setParameterValue(volume, 5, true);
     }
 
     std::vector<std::string> send(size_t room = 1000) {
@@ -66,32 +69,32 @@ protected:
 };
 
 TEST_F(ParameterChanges, AreSentOnceWithTheNewestValue) {
-    setByUser(0, 20);
-    setByUser(0, 30);
-    changes.changedByEngine(70);
+    setByUser(cutoff, 20);
+    setByUser(cutoff, 30);
+    changes.changedByEngine(volume);
     changes.changedByEngine(-1);
     EXPECT_TRUE(changes.isWaiting());
-    EXPECT_THAT(send(), ElementsAre("0=30", "70=5 unrecorded"));
+    EXPECT_THAT(send(), ElementsAre("20=30", "26=5 unrecorded"));
     EXPECT_FALSE(changes.isWaiting());
     EXPECT_THAT(send(), IsEmpty());
 }
 
 TEST_F(ParameterChanges, LieBetweenBeginAndEndOfAGesture) {
-    changes.beginGesture(0);
-    setByUser(0, 20);
-    EXPECT_THAT(send(), ElementsAre("begin 0", "0=20"));
-    EXPECT_TRUE(changes.isHeld(0));
-    setByUser(0, 30);
-    changes.endGesture(0);
-    EXPECT_TRUE(changes.isHeld(0)) << "until the host knows";
-    EXPECT_THAT(send(), ElementsAre("0=30", "end 0"));
-    EXPECT_FALSE(changes.isHeld(0));
+    changes.beginGesture(cutoff);
+    setByUser(cutoff, 20);
+    EXPECT_THAT(send(), ElementsAre("begin 20", "20=20"));
+    EXPECT_TRUE(changes.isHeld(cutoff));
+    setByUser(cutoff, 30);
+    changes.endGesture(cutoff);
+    EXPECT_TRUE(changes.isHeld(cutoff)) << "until the host knows";
+    EXPECT_THAT(send(), ElementsAre("20=30", "end 20"));
+    EXPECT_FALSE(changes.isHeld(cutoff));
 
     // A click is over before the host has asked.
-    changes.beginGesture(0);
-    setByUser(0, 40);
-    changes.endGesture(0);
-    EXPECT_THAT(send(), ElementsAre("begin 0", "0=40", "end 0"));
+    changes.beginGesture(cutoff);
+    setByUser(cutoff, 40);
+    changes.endGesture(cutoff);
+    EXPECT_THAT(send(), ElementsAre("begin 20", "20=40", "end 20"));
 }
 
 TEST_F(ParameterChanges, EndWithoutAValue) {
@@ -104,14 +107,14 @@ TEST_F(ParameterChanges, EndWithoutAValue) {
 }
 
 TEST_F(ParameterChanges, WaitWhileTheHostsListIsFull) {
-    changes.beginGesture(0);
-    setByUser(0, 20);
-    changes.endGesture(0);
-    changes.changedByEngine(70);
-    EXPECT_THAT(send(1), ElementsAre("begin 0"));
-    setByUser(0, 30);
-    EXPECT_THAT(send(1), ElementsAre("0=30"));
-    EXPECT_THAT(send(), ElementsAre("0=30", "end 0", "70=5 unrecorded"));
+    changes.beginGesture(cutoff);
+    setByUser(cutoff, 20);
+    changes.endGesture(cutoff);
+    changes.changedByEngine(volume);
+    EXPECT_THAT(send(1), ElementsAre("begin 20"));
+    setByUser(cutoff, 30);
+    EXPECT_THAT(send(1), ElementsAre("20=30"));
+    EXPECT_THAT(send(), ElementsAre("20=30", "end 20", "26=5 unrecorded"));
     EXPECT_FALSE(changes.isWaiting());
 }
 

@@ -55,7 +55,7 @@ TEST(RealTime, NeitherAllocatesNorLocks) {
         instance->activate(48000.0, frames);
         const Clap::Plugin* const plugin = instance->plugin();
         Events events;
-        events.value.parameterId = instance->findParameter("Cutoff", "Filter");
+        events.value.parameterId = instance->findParameter("Filter/Cutoff");
         const Clap::InputEvents input{
             &events,
             [](const Clap::InputEvents* self) {

@@ -66,7 +66,7 @@ TEST_P(State, ComesBackWithTheProject) {
 TEST_P(State, IsReadWithAndWithoutAProgramName) {
     const auto instance = create();
     const std::string setting = "#AM=Vantor-1\n#defaults=no\n#cm=Filter\nCutoff=";
-    const uint32_t cutoff = instance->findParameter("Cutoff", "Filter");
+    const uint32_t cutoff = instance->findParameter("Filter/Cutoff");
     const std::pair<std::string, std::string> blocks[] = {
         {"#pgm=Deep Bass\n" + setting + "10\n", "#pgm=Deep Bass\n"},
         {setting + "20\n", "#pgm=Deep Bass\n"},
@@ -100,7 +100,7 @@ TEST_P(State, ChangesWithAPreset) {
     const auto file = std::filesystem::path(testing::TempDir()) / "Dark v1.2.qpf";
     std::ofstream(file) << "#AM=Vantor-1\n#defaults=no\n#cm=Filter\nCutoff=12\n";
     const auto instance = create();
-    const uint32_t cutoff = instance->findParameter("Cutoff", "Filter");
+    const uint32_t cutoff = instance->findParameter("Filter/Cutoff");
     EXPECT_TRUE(instance->loadPreset(file));
     EXPECT_EQ(instance->parameterValue(cutoff), 12.0);
     EXPECT_THAT(instance->saveState(), StartsWith("#pgm=Dark v1.2\n"));

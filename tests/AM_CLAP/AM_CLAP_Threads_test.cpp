@@ -17,7 +17,7 @@ TEST(Threads, PlayWhileTheHostLoadsAndSaves) {
     const ClapLibrary library(VANTOR_CLAP);
     for (const std::string& id : library.pluginIds()) {
         const auto instance = library.create(id);
-        const uint32_t cutoff = instance->findParameter("Cutoff", "Filter");
+        const uint32_t cutoff = instance->findParameter("Filter/Cutoff");
         const std::string state = instance->saveState();
         for (const double sampleRate : {44100.0, 96000.0}) {
             instance->activate(sampleRate, 512);

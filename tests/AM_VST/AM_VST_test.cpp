@@ -145,14 +145,14 @@ TEST(Vst2, ShowsParametersWithinTheTextsThatHostsProvide) {
     std::vector<std::string> names;
     for (int32_t i = 0; i < effect->numParameters; ++i) {
         names.push_back(instance.text(Vst2::GetParameterName, i));
-        EXPECT_THAT(names.back(), HasSubstr(": "));
+        EXPECT_THAT(names.back(), HasSubstr("/"));
         EXPECT_LT(names.back().size(), Vst2::parameterTextSize);
         EXPECT_LT(instance.text(Vst2::GetParameterDisplay, i).size(), Vst2::parameterTextSize);
         EXPECT_LT(instance.text(Vst2::GetParameterLabel, i).size(), Vst2::labelSize);
     }
-    EXPECT_EQ(names[0], "main: Output");
+    EXPECT_EQ(names[0], "OscA/Saw");
 
-    const int32_t cutoff = findParameter(instance, "Filter: Cutoff");
+    const int32_t cutoff = findParameter(instance, "Filter/Cutoff");
     ASSERT_GE(cutoff, 0);
     effect->setParameter(effect, cutoff, 0.25f);
     EXPECT_FLOAT_EQ(effect->getParameter(effect, cutoff), 0.25f);

@@ -20,7 +20,6 @@
 #include <pluginterfaces/vst/ivstunits.h>
 #include <poll.h>
 #include <public.sdk/source/common/memorystream.h>
-#include <set>
 #include <string>
 #include <thread>
 #include <vector>
@@ -56,15 +55,11 @@ protected:
         }
         return sound;
     }
-    static uint32_t findParameter(const Vst3Instance& instance, std::string_view title,
-                                  std::string_view unitName) {
-        const auto units = instance.as<Vst::IUnitInfo>();
+    static uint32_t findParameter(const Vst3Instance& instance, std::string_view title) {
         for (int32 i = 0; i < instance.controller().getParameterCount(); ++i) {
             Vst::ParameterInfo info;
-            Vst::UnitInfo unit;
             instance.controller().getParameterInfo(i, info);
-            units->getUnitInfo(info.unitId, unit);
-            if (toText(info.title) == title && toText(unit.name) == unitName)
+            if (toText(info.title) == title)
                 return info.id;
         }
         ADD_FAILURE() << "no parameter " << title;
@@ -243,7 +238,7 @@ TEST_F(Vst3, ListsParametersControllersAndProgram) {
     const int32 numPublished = count - 2081;
     Vst::ParameterInfo info;
     EXPECT_EQ(controller.getParameterInfo(0, info), kResultOk);
-    EXPECT_EQ(toText(info.title), "Output");
+    EXPECT_EQ(toText(info.title), "OscA/Saw");
     EXPECT_EQ(info.flags, Vst::ParameterInfo::kCanAutomate);
     EXPECT_EQ(controller.getParameterInfo(numPublished + 17, info), kResultOk);
     EXPECT_EQ(toText(info.title), "CC 1, CH 2");
@@ -256,20 +251,18 @@ TEST_F(Vst3, ListsParametersControllersAndProgram) {
 }
 
 // No fixture: the library must not be loaded from its place in the build already.
-TEST(Vst3Titles, BeginWithTheModuleIfTheUserAsks) {
+TEST(Vst3Titles, LeaveTheModuleToItsUnitIfTheUserAsks) {
     const std::string path = installInTestFolder(VANTOR_VST3);
     const std::filesystem::path support = testFolder() / "Vantor-1.data/Support";
     std::filesystem::create_directories(support);
     std::ofstream(support / "com.Tolvane.Vantor-5.Preferences.txt")
         << "V_PROPERTY name='Preference' id='0' "
-           "value='AudioPrefs:PrefixParamNamesWithModule:YES'\n";
+           "value='AudioPrefs:PrefixParamNamesWithModule:NO'\n";
     const Vst3Library installed(path);
     const Vst3Instance instance(installed, "Vantor-5");
-    std::set<std::string> titles;
     Vst::ParameterInfo info;
-    for (int32 i = 0; instance.controller().getParameterInfo(i, info) == kResultOk; ++i)
-        EXPECT_TRUE(titles.insert(toText(info.title)).second) << toText(info.title);
-    EXPECT_TRUE(titles.contains("FEnv/Attack"));
+    EXPECT_EQ(instance.controller().getParameterInfo(0, info), kResultOk);
+    EXPECT_EQ(toText(info.title), "Saw");
 }
 
 TEST_F(Vst3, ListsItsProgramsAtTheRootUnit) {
@@ -294,7 +287,8 @@ TEST_F(Vst3, ListsItsProgramsAtTheRootUnit) {
 TEST_F(Vst3, ConvertsValuesBothWays) {
     const auto instance = create();
     Vst::IEditController& controller = instance->controller();
-    EXPECT_EQ(controller.normalizedParamToPlain(0, 0.25), 50.0) << "Output, from 0 to 200";
+    const uint32_t output = findParameter(*instance, "main/Output");  // from 0 to 200
+    EXPECT_EQ(controller.normalizedParamToPlain(output, 0.25), 50.0);
     Vst::ParameterInfo info;
     for (int32 i = 0; controller.getParameterInfo(i, info) == kResultOk; ++i) {
         for (const double value : {0.0, 0.4, 1.0}) {
@@ -355,7 +349,7 @@ TEST_F(Vst3, ReadsItsOwnTexts) {
 // Hosts repeat to the controller, late, what the processor has heard with its blocks.
 TEST_F(Vst3, PrefersWhatComesWithTheBlock) {
     const auto instance = create();
-    const uint32_t cutoff = findParameter(*instance, "Cutoff", "Filter");
+    const uint32_t cutoff = findParameter(*instance, "Filter/Cutoff");
     EXPECT_EQ(instance->controller().setParamNormalized(cutoff, 0.2), kResultOk);
     EXPECT_FLOAT_EQ(instance->controller().getParamNormalized(cutoff), 0.2f);
     instance->setParameter(0, cutoff, 0.4);
@@ -401,7 +395,7 @@ TEST_F(Vst3, ReportsAChangeWithItsBlockAndPassesOverTheEcho) {
     const AM_VST3_Instance reference(Edition::vantor1, "Vantor Test");
     const int clear = reference.engine.getParameterIndex("Seq1", "Clear");
     const auto instance = create();
-    const uint32_t note = findParameter(*instance, "Step 1 Note", "Seq1");
+    const uint32_t note = findParameter(*instance, "Seq1/Step 1 note");
     instance->controller().setParamNormalized(note, 1.0);
     instance->setParameter(0, 100000 + clear, 1.0);
     instance->process(64);
@@ -424,7 +418,7 @@ TEST_F(Vst3, DescribesItselfToControllers) {
     const auto parameters = parts.at("parameter_descriptive_info").as<std::map<int, Map>>();
     EXPECT_EQ(static_cast<int32>(parameters.size()) + 2081,
               instance->controller().getParameterCount());
-    const Map& saw = parameters.at(static_cast<int>(findParameter(*instance, "Saw Wave", "LFO")));
+    const Map& saw = parameters.at(static_cast<int>(findParameter(*instance, "LFO/Saw")));
     EXPECT_EQ(saw.at("type").as<int>(), 2);
     EXPECT_EQ(saw.at("style").as<int>(), 3);
     EXPECT_THAT(saw.at("display_values").as<std::vector<std::string>>(), ElementsAre("Off", "On"));
@@ -436,7 +430,7 @@ TEST_F(Vst3, DescribesItselfToControllers) {
               "Attack");
     EXPECT_EQ(first.at("name").as<std::string>(), "Filter");
     EXPECT_EQ(first.at("parameters").as<std::vector<Map>>().at(0).at("id").as<uint32_t>(),
-              findParameter(*instance, "Cutoff", "Filter"));
+              findParameter(*instance, "Filter/Cutoff"));
 }
 
 // It isn't made of the defaults, which is what hosts show at first.

@@ -389,11 +389,10 @@ std::vector<Clap::ParameterInfo> ClapInstance::parameters() const {
     return list;
 }
 
-uint32_t ClapInstance::findParameter(std::string_view name, std::string_view module) const {
+uint32_t ClapInstance::findParameter(std::string_view name) const {
     for (const auto& info : parameters()) {
-        if (info.name == name && std::string_view(info.module).starts_with(module)) {
+        if (info.name == name)
             return info.id;
-        }
     }
     return Clap::invalidId;
 }

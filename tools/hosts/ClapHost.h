@@ -83,7 +83,7 @@ public:
     std::vector<Clap::ParameterInfo> parameters() const;
     // The parameter whose name is `name`, in a module whose name begins with `module` if given.
     // Clap::invalidId when there is none.
-    uint32_t findParameter(std::string_view name, std::string_view module = {}) const;
+    uint32_t findParameter(std::string_view name) const;
     double parameterValue(uint32_t id) const;
     std::string valueText(uint32_t id, double value) const;
     bool parseValue(uint32_t id, const std::string& text, double& value) const;

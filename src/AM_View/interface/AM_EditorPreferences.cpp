@@ -35,7 +35,7 @@ const std::vector<EditionRow>& getEditionRows() {
         {textAntialiasing},
         {ofEngine("NKS Auto Map", "NO")},
         {ofEngine("NKS Colour Fit", "NO")},
-        {ofEngine("PrefixParamNamesWithModule", "NO")},
+        {ofEngine("PrefixParamNamesWithModule", "YES")},
         {ofEngine("ShortModuleName", "YES")},
         {ofEngine("Auto Tag Features", "never", taggingNames)},
         {ofEngine("SequencerAutoRoot", "YES"), "Vantor-1"},

@@ -159,9 +159,9 @@ struct ParamInfo {
     uint32_t flags = 0;             // ParamFlag
     uint32_t hostFlags = 0;         // ParamHostFlag
     uint32_t alternativeUnits = 0;  // one bit for each UnitType that views may convert to
-    uint32_t hostOrder = 0;  // sort key of the published order; below 1000 the module's key counts
-    ValueNames valueNames;   // empty: the module may still build a list, see getValueNames
-    std::string_view listKey;  // in AM_MenuRegistry, with ParamHostFlag::namedList
+    uint32_t hostOrder = 0;         // sort key of the published order
+    ValueNames valueNames;          // empty: the module may still build a list, see getValueNames
+    std::string_view listKey;       // in AM_MenuRegistry, with ParamHostFlag::namedList
 
     // Filled by the parameter manager
     uint32_t ParamID = 0;  // index in the instance's table

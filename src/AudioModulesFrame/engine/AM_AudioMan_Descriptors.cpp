@@ -112,7 +112,7 @@ void AM_AudioMan::setDefaultModulation(const char* module, const char* parameter
     edit(*this, module, parameter,
          "AM_AudioMan::setDefaultModulation Couldn't find param object %s %s",
          [=, this](ParamInfo& info) {
-             info.defaultValue = static_cast<float>(findModSource(source));
+             info.defaultValue = static_cast<float>(requireModSource(source));
          });
 }
 

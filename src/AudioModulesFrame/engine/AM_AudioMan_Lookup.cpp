@@ -121,6 +121,13 @@ int AM_AudioMan::findModSource(const char* name) const {
     return 0;
 }
 
+int AM_AudioMan::requireModSource(const char* name) const {
+    const int source = findModSource(name);
+    if (source == 0)
+        AM_STD::trace("ALERT! AM_AudioMan::requireModSource couldn't find %s", name);
+    return source;
+}
+
 std::string AM_AudioMan::getParamStr8(const char* moduleLongName, const char* parameter) const {
     const AM_AudioObject* module = findModule(moduleLongName);
     if (!module) {

@@ -115,6 +115,9 @@ void AM_AudioMan::loadSharedSettings() {
         instanceRecord_->preferences->loadMidiAssigns(*this);
     auto table = std::make_unique<CustomParamTable>();
     table->fillFromProvider(*this);
+    table->createCrossReference(getPublicParameters(), *this);
+    parameterManager_->applyPublicParamTable(*table);
+    table->fillFromProvider(*this);  // now in the product's order, which a damaged file can't lose
     table->createCrossReference(*this);
     instanceRecord_->publicParameters = std::move(table);
 }

@@ -287,8 +287,9 @@ public:
     const ModuleInfo* findModuleInfoByName(std::string_view longName) const;
     AM_AudioObject* getModuleByIndex(int moduleIndex) const;
     const char* getModuleName(int moduleID) const;
-    int findModSource(const char* name) const;  // 0 is "none"
-    int getNumModSources() const;               // "none" included
+    int findModSource(const char* name) const;     // 0 is "none"
+    int requireModSource(const char* name) const;  // the same; an unknown one is traced
+    int getNumModSources() const;                  // "none" included
 
     AM_ParaMan* getParaMan() const { return parameterManager_; }
     // Replaces the object that takes values and states; the parameter manager after `engage`.
@@ -417,6 +418,9 @@ public:
                                             int16_t /*key*/, uint32_t /*timestamp*/) {}
     virtual void createControllerLayout(uint32_t /*tag*/, uint32_t /*slotsPerPage*/,
                                         std::vector<AM_ControllerLayoutPage>&) {}
+    // Which automatable parameter hosts see in which place, as CustomParamTable reads it. What the
+    // list lacks comes behind.
+    virtual std::string getPublicParameters() const { return {}; }
     virtual std::vector<AM_NKSSectionDefinition> getNKSSectionDefinitions() const { return {}; }
     virtual AM_NKSSectionMap getNKSSectionMap() const { return {}; }
     // Every tick, with the milliseconds since the last one.

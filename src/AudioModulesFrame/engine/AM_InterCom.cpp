@@ -32,7 +32,7 @@ uint32_t findTypeFlag(std::string_view name) {
 
 AM_InterComObject::AM_InterComObject(AM_AudioMan* owner) : AM_AudioObject(owner, "iCom") {
     addTypeFlags(AM_TYPE_AudioProxy | AM_TYPE_AudioMetaProcess);
-    setParameterTable(parameters);
+    setParameterTable<parameters, numWaiting>();
     setNumChannels(0);
 }
 

@@ -96,12 +96,6 @@ void AM_AudioObject::setGroup(int32_t group, bool down, bool across) {
         getNextModule()->setGroup(group, down, true);
 }
 
-void AM_AudioObject::setInheritedValue(uint32_t key) {
-    inheritedValue_ = key;
-    if (getFirstChildModule())
-        getFirstChildModule()->setInheritedValue(key);
-}
-
 void AM_AudioObject::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
                                     void* data) {
     const auto takeNumber = [data] { return (*static_cast<uint32_t*>(data))++; };

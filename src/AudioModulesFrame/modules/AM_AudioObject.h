@@ -71,9 +71,6 @@ public:
     int32_t getGroup() const { return group_; }
     // `down` reaches everything below, `across` the following siblings too.
     virtual void setGroup(int32_t group, bool down, bool across);
-    // The sort key of the module's published parameters; runs down the line of first children.
-    virtual void setInheritedValue(uint32_t key);
-    uint32_t getInheritedValue() const { return inheritedValue_; }
 
     // --- Parameters, by their index within the module
 
@@ -249,6 +246,14 @@ public:
 protected:
     // For the constructors of modules. The table must outlive the module.
     void setParameterTable(std::span<const ParamInfo> table);
+    // The same, with the last name of the enum by which the module finds its rows.
+    template <const auto& table, auto last>
+    void setParameterTable() {
+        static_assert(std::size(table) == static_cast<size_t>(last) + 1,
+                      "the enum and the table have the same number of parameters");
+        static_assert(std::end(table)[-1].shortName[0] != '\0', "the table has all its rows");
+        setParameterTable(std::span<const ParamInfo>(table));
+    }
     void setNumParameters(uint32_t count) { numParameters_ = count; }
     void setNumChannels(uint32_t count) { numChannels_ = count; }
     void setNumSources(uint32_t count) { numSources_ = count; }
@@ -271,7 +276,6 @@ private:
     std::span<const ParamInfo> parameterTable_;
     uint32_t numParameters_ = 0;
     uint32_t firstParameterIndex_ = 0;
-    uint32_t inheritedValue_ = 0;
 
     float* parameterBlock_ = nullptr;
     std::byte* stateArea_ = nullptr;

@@ -187,12 +187,29 @@ void AM_CircuitObject::setModule(std::string_view name, uint32_t inputChannel,
     publishOrder();
 }
 
-void AM_CircuitObject::publishOrder() {
-    for (Child& child : children_) {
-        child.isListed = std::ranges::any_of(order_, [&](const RunEntry& entry) {
-            return entry.record - child.firstRecord < child.numRecords;
-        });
+void AM_CircuitObject::setRemainingModules() {
+    for (const Child& child : children_) {
+        if (isInOrder(child))
+            continue;
+        if (records_[child.firstRecord].routine)
+            AM_STD::trace("%s has no place in the running order: it runs last",
+                          child.module->getName());
+        for (uint32_t index = child.firstRecord; index < child.firstRecord + child.numRecords;
+             ++index)
+            order_.push_back({index, records_[index].inputChannel, records_[index].outputChannel});
     }
+    publishOrder();
+}
+
+bool AM_CircuitObject::isInOrder(const Child& child) const {
+    return std::ranges::any_of(order_, [&](const RunEntry& entry) {
+        return entry.record - child.firstRecord < child.numRecords;
+    });
+}
+
+void AM_CircuitObject::publishOrder() {
+    for (Child& child : children_)
+        child.isListed = isInOrder(child);
     orderForAudio_.edit() = order_;
     orderForAudio_.publish();
 }

@@ -90,6 +90,8 @@ public:
     void setNumToRun(uint32_t count);
     // Appends a module, given by its short or display name, on the given first channels.
     void setModule(std::string_view name, uint32_t inputChannel, uint32_t outputChannel);
+    // Appends the modules that the order still lacks, so that none is forgotten.
+    void setRemainingModules();
 
     // --- Rendering, audio thread
 
@@ -169,6 +171,7 @@ private:
 
     void createRecords(Child& child, globalData& globals);
     void switchChild(Child& child, bool on);
+    bool isInOrder(const Child& child) const;
     void publishOrder();
     void takeOverOrder();
     void takeOverSwitches(bool withFade);

@@ -71,6 +71,11 @@ void CustomParamTable::createCrossReference(AM_AudioMan& manager) {
                   numMoved);
 }
 
+void CustomParamTable::createCrossReference(std::string_view list, const AM_AudioMan& manager) {
+    readList(list, manager);
+    fillFreeSlots(manager);
+}
+
 void CustomParamTable::readFile(const std::filesystem::path& file, const AM_AudioMan& manager) {
     AM_STD::trace("publicparams path: %s file: %s", file.parent_path(), file.filename());
     std::error_code error;
@@ -82,7 +87,11 @@ void CustomParamTable::readFile(const std::filesystem::path& file, const AM_Audi
         return;
     }
     AM_STD::trace("LOADING CUSTOM PARAMS");
-    AM_STD::TextCursor cursor{.text = content.text()};
+    readList(content.text(), manager);
+}
+
+void CustomParamTable::readList(std::string_view list, const AM_AudioMan& manager) {
+    AM_STD::TextCursor cursor{.text = list};
     char text[64];
     int32_t previousSlot = -1;
     while (AM_STD::getNextLine(cursor, text) != 0) {

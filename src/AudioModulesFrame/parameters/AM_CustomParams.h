@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <string>
+#include <string_view>
 #include <vector>
 
 class AM_AudioMan;
@@ -18,15 +19,17 @@ struct ParamTableItem {
     std::string name;             // for the host, at most 23 characters
 };
 
-// Read once per plug-in code and process from "com.<maker>.<edition>.publicparams.txt" in the
-// folder "Support", so that a host's automation keeps its meaning when the parameters change.
-// Main thread only.
+// Made once per plug-in code and process from the product's own list, and then from the user's file
+// "com.<maker>.<edition>.publicparams.txt" in the folder "Support", so that a host's automation
+// keeps its meaning when the parameters change. Main thread only.
 class CustomParamTable : public AM_Object {
 public:
     const char* getName() const override { return "CustomParamTable"; }
 
     void fillFromProvider(const AM_IParameterProvider& provider);
     void createCrossReference(AM_AudioMan& manager);
+    // The same from a text instead of the file.
+    void createCrossReference(std::string_view list, const AM_AudioMan& manager);
 
     // The ParamID placed in a slot; -1 for a free slot and outside the table.
     int32_t getInternalIDFromPublished(int32_t slot) const;
@@ -38,6 +41,7 @@ public:
 
 private:
     void readFile(const std::filesystem::path& file, const AM_AudioMan& manager);
+    void readList(std::string_view list, const AM_AudioMan& manager);
     void fillFreeSlots(const AM_AudioMan& manager);
     void place(int32_t slot, const ParamInfo& info);
 

@@ -16,7 +16,6 @@ namespace {
 
 constexpr uint32_t missingSource = 0xFFFFFFFF;  // flags of an entry that no module has filled
 constexpr uint32_t triggerGroup = 14;           // selectors that offer triggers only
-constexpr uint32_t explicitOrder = 1000;        // host orders from here on are the parameter's own
 
 uint32_t groupOf(uint32_t flags) {
     return (flags & ParamFlag::sourceGroupMask) >> 16;
@@ -119,7 +118,6 @@ std::vector<void*> AM_ParaMan::collectDescriptors() {
         if (module != previousModule)
             module->setFirstParameterIndex(i);
         previousModule = module;
-        info.hostOrder = std::max(info.hostOrder, module->getInheritedValue());
 
         if (info.kind != ParamKind::complex)
             pointers[i] = module->getParameterPointer(info.moduleParamIndex);
@@ -196,12 +194,8 @@ void AM_ParaMan::setupSelector(ParamInfo& info, const AM_AudioObject& module) co
 void AM_ParaMan::publishParameters() {
     std::vector<int32_t> order(table_.size());
     for (size_t i = 0; i < table_.size(); ++i) {
-        ParamInfo& info = table_[i];
         order[i] = static_cast<int32_t>(i);
-        info.publishedIndex = -1;
-        const uint32_t inherited = getModuleOf(info)->getInheritedValue();
-        if (inherited != 0 && info.hostOrder < explicitOrder)
-            info.hostOrder = inherited;
+        table_[i].publishedIndex = -1;
     }
     std::stable_sort(order.begin(), order.end(), [this](int32_t a, int32_t b) {
         return table_[a].hostOrder < table_[b].hostOrder;

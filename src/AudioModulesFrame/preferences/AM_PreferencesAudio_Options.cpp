@@ -49,7 +49,7 @@ constexpr OptionRow rows[] = {
     {"Control A Default", midiControllers, 2, hasModSources},
     {"Control B Default", midiControllers, 11, hasModSources},
     {"RT Latency Compensation", noYes, 0, isEffect},
-    {"PrefixParamNamesWithModule", noYes, 0},
+    {"PrefixParamNamesWithModule", noYes, 1},
     {"ShortModuleName", noYes, 1},
     {"Convert Units", conversions, 0},
     {"Auto Tag Features", tagging, 0},

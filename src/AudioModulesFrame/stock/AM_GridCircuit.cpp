@@ -24,16 +24,14 @@ std::vector<ParamInfo> makeOwnParameters(float groupStoreSize) {
          ParamFlag::byteData | ParamFlag::notifiesModule | ParamFlag::affectsSources},
         {"GByp", "Bypass", ParamKind::integer, 0, 1, 0,
          ParamFlag::noMidiLearn | ParamFlag::instanceSetting, bypassNames},
-        ParamInfo{"GStore", "Group Store", ComplexType::none, groupStoreSize, 1,
-                  ParamFlag::byteData | ParamFlag::notifiesModule}
-            .withOrder(15940),
+        {"GStore", "Group Store", ComplexType::none, groupStoreSize, 1,
+         ParamFlag::byteData | ParamFlag::notifiesModule},
     };
 }
 
 ParamInfo makeModuleState(uint32_t number) {
     const std::string text = std::to_string(number);
-    return ParamInfo{"M" + text, "Module " + text + " State", ParamKind::meter, 0, 1, 0}.withOrder(
-        8550);
+    return {"M" + text, "Module " + text + " State", ParamKind::meter, 0, 1, 0};
 }
 
 uint32_t describeCell(const AM_AudioObject& module) {

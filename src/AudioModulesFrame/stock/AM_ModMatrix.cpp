@@ -77,14 +77,13 @@ constexpr Scale scales[] = {
 constexpr uint32_t selectorFlags = ParamFlag::sourceSelector | ParamFlag::automatable;
 constexpr uint32_t triggerSourceGroup = 14 << 16;
 constexpr uint32_t parameterSelector = 1 << 16;
-constexpr uint32_t shapeOrder = 16279;
 
-std::array<ParamInfo, 11> makeDescriptors(const char* module) {
+std::array<ParamInfo, slew + 1> makeDescriptors(const char* module) {
     using enum ParamKind;
     const auto slotName = [&](const char* name) {
         return AM_STD::toText("%s #1 %s", module, name);
     };
-    std::array<ParamInfo, 11> rows = {{
+    std::array<ParamInfo, slew + 1> rows = {{
         {"Active", "Active", integer, 0, 1, 1, 0, offOnNames},
         {"Source", "Source", integer, 0, 0, 0, selectorFlags | ParamFlag::notifiesModule},
         {"Via", "Via Source", integer, 0, 0, 0, selectorFlags},
@@ -102,8 +101,6 @@ std::array<ParamInfo, 11> makeDescriptors(const char* module) {
     AM_STD::sprintf(rows[source].companionName, "%s", rows[depth].shortName);
     AM_STD::sprintf(rows[via].companionName, "%s", rows[viaDepth].shortName);
     rows[rectify].addAlias("Polar1");
-    for (const Setting shape : {curve, quantize, rectify, slew})
-        rows[shape].hostOrder = shapeOrder;
     return rows;
 }
 

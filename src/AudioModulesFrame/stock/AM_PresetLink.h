@@ -13,6 +13,7 @@ public:
 
     void* getParameterPointer(uint32_t index) override;
     uint32_t getParameterMemorySize() const override { return 0; }
+    ProcessFunction getProcessFunction(globalData&) override { return nullptr; }
 
 private:
     static constexpr uint32_t textSize = 32;  // with its terminating zero

@@ -98,7 +98,6 @@ constexpr ParamInfo parameters[] = {
     {"cm_mix", "Compander Mix", continuous, 0, 100, 100, plainKnob},
     {"hssmute", "Hiss Auto Mute", integer, 0, 1, 0, ParamFlag::automatable, offOnNames},
 };
-static_assert(std::size(parameters) == hissMute + 1);
 
 ZavuveChoices readChoices(const circuitModule& record) {
     ZavuveChoices result;
@@ -152,7 +151,7 @@ struct AM_Zavuve::State {
 AM_Zavuve::AM_Zavuve(AM_AudioMan* owner)
     : AM_AudioObject(owner, "Zavuve: Zavuve"), meters_(ZavuveMeters::silence) {
     addTypeFlags(AM_TYPE_AudioModulator);
-    setParameterTable(parameters);
+    setParameterTable<parameters, hissMute>();
     setNumChannels(2);
 }
 

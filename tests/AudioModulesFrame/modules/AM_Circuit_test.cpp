@@ -78,6 +78,10 @@ TEST_F(Circuit, RunsItsModulesInOrderAndPublishesTheirSources) {
     EXPECT_EQ(Gain::log(), "ABCAC");
     EXPECT_TRUE(c.isActiveSelf());
     EXPECT_FALSE(b.isActiveSelf());
+
+    tree.root->setRemainingModules();
+    tree.render(1.0f);
+    EXPECT_EQ(Gain::log(), "ABCACACB");
 }
 
 TEST_F(Circuit, SwitchesWithoutAClick) {

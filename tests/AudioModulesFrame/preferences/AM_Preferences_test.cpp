@@ -150,11 +150,11 @@ TEST(AudioPreferences, editionsHaveTheirOwnOptions) {
     EXPECT_EQ(list("Vantor-5", true, true),
               (Records{"SmoothMidiCtrls:LIGHT", "BaseLatencyBuffer16:YES",
                        "Control A Default:CC 2 Breath", "Control B Default:CC 11 Expression",
-                       "PrefixParamNamesWithModule:NO", "ShortModuleName:YES", "Convert Units:off",
+                       "PrefixParamNamesWithModule:YES", "ShortModuleName:YES", "Convert Units:off",
                        "Auto Tag Features:never", "Number Of Threads:4", "HQ Default:NO"}));
     EXPECT_EQ(list("Vantor-1", false, false),
               (Records{"SmoothMidiCtrls:LIGHT", "BaseLatencyBuffer16:YES",
-                       "RT Latency Compensation:NO", "PrefixParamNamesWithModule:NO",
+                       "RT Latency Compensation:NO", "PrefixParamNamesWithModule:YES",
                        "ShortModuleName:YES", "Convert Units:off", "Auto Tag Features:never",
                        "SequencerAutoRoot:YES", "Sleepy Default:NO", "HQ Default:NO"}));
 }

@@ -17,7 +17,7 @@ constexpr ParamInfo parameters[] = {
 
 AM_HostSyncPhaseGenerator::AM_HostSyncPhaseGenerator(AM_AudioMan* owner)
     : AM_AudioObject(owner, "HOPH: Host Sync Phase") {
-    setParameterTable(parameters);
+    setParameterTable<parameters, timeBase>();
     setNumSources(1);
 }
 

@@ -22,6 +22,7 @@ public:
     bool takeSourceChanged() { return sourceChanged_.exchange(false, std::memory_order_relaxed); }
 
     void setParameter(uint32_t index, float value) override;
+    ProcessFunction getProcessFunction(globalData&) override { return nullptr; }
 
 private:
     ParamInfo parameter_;

@@ -35,7 +35,7 @@ bool isRising(double edge) {
 
 Vantor_HostClock::Vantor_HostClock(AM_AudioMan* owner) : AM_AudioObject(owner, "HCLK: Host Clock") {
     addTypeFlags(AM_TYPE_MidiEvents);
-    setParameterTable(parameters);
+    setParameterTable<parameters, syncMode>();
     setNumSources(1);
 }
 

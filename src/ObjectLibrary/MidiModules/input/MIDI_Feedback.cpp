@@ -31,7 +31,7 @@ constexpr int32_t numMidiChannels = 16;
 AM_MIDI_Feedback::AM_MIDI_Feedback(AM_AudioMan* owner)
     : AM_AudioObject(owner, "MIDI: MIDI Feedback") {
     addTypeFlags(AM_TYPE_MidiEvents);
-    setParameterTable(parameters);
+    setParameterTable<parameters, pitchWheelMeter>();
 }
 
 void* AM_MIDI_Feedback::getParameterPointer(uint32_t index) {

@@ -12,15 +12,15 @@ namespace {
 using enum ParamKind;
 
 // Requests carry the number of the parameter that has changed, or the last one.
-enum Parameter : uint32_t { status, latchMode, initialState };
+enum Parameter : uint32_t { status, latchMode };
+constexpr uint32_t initialState = latchMode + 1;  // a request beside those for the parameters
 
 constexpr ValueName statusNames[] = {"Up-Down", "Off", "Up"};
 constexpr ValueName latchNames[] = {"Off", "Latch"};
 
 constexpr ParamInfo parameters[] = {
-    ParamInfo{"Status", "Status", integer, 0, 2, 1,
-              ParamFlag::automatable | ParamFlag::notifiesModule, statusNames}
-        .withOrder(6000),
+    {"Status", "Status", integer, 0, 2, 1, ParamFlag::automatable | ParamFlag::notifiesModule,
+     statusNames},
     {"Latch", "Latch Mode", integer, 0, 1, 0,
      ParamFlag::instanceSetting | ParamFlag::notifiesModule, latchNames},
 };
@@ -30,7 +30,7 @@ constexpr ParamInfo parameters[] = {
 Vantor_Arpeggiator::Vantor_Arpeggiator(AM_AudioMan* owner)
     : AM_AudioObject(owner, "Arp: Arpeggiator") {
     addTypeFlags(AM_TYPE_AudioProxy);
-    setParameterTable(parameters);
+    setParameterTable<parameters, latchMode>();
 }
 
 Vantor_Arpeggiator::Status Vantor_Arpeggiator::getStatus() {

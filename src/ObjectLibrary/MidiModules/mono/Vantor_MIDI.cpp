@@ -25,9 +25,9 @@ constexpr ValueName priorityNames[] = {"Last Note", "Highest Note", "Lowest Note
 constexpr ValueName playNames[] = {"Always", "On Key"};
 
 constexpr ParamInfo bendRange(std::string_view shortName, std::string_view longName) {
-    return ParamInfo(shortName, longName, integer, 0, maxPitchWheelRange, 2, ParamFlag::automatable,
-                     pitchWheelRangeNames)
-        .withOrder(6000);
+    return {
+        shortName,           longName, integer, 0, maxPitchWheelRange, 2, ParamFlag::automatable,
+        pitchWheelRangeNames};
 }
 // The number of the lane that an input from outside uses, -1 for none.
 constexpr ParamInfo inputLane(std::string_view shortName, std::string_view longName) {
@@ -76,9 +76,8 @@ constexpr std::array<ParamInfo, Vantor_MIDI::numParameters> Vantor_MIDI::paramet
     {"Tune", "Master Tune", continuous, -12, 12, 0, ParamFlag::knob},
     {"SeMo", "Sequencer Play", integer, 0, 1, 1,
      ParamFlag::instanceSetting | ParamFlag::notifiesModule, playNames},
-    ParamInfo("MWLLim", "MW Lower Limit", continuous, 0, 100, 0, ParamFlag::knob).withOrder(16191),
-    ParamInfo("MWULim", "MW Upper Limit", continuous, 0, 100, 100, ParamFlag::knob)
-        .withOrder(16191),
+    {"MWLLim", "MW Lower Limit", continuous, 0, 100, 0, ParamFlag::knob},
+    {"MWULim", "MW Upper Limit", continuous, 0, 100, 100, ParamFlag::knob},
 }};
 
 Vantor_MIDI::Vantor_MIDI(AM_AudioMan* owner, Vantor_Sequencer* sequencer,
@@ -88,7 +87,7 @@ Vantor_MIDI::Vantor_MIDI(AM_AudioMan* owner, Vantor_Sequencer* sequencer,
       arpeggiator_(arpeggiator),
       lfo_(lfo) {
     addTypeFlags(AM_TYPE_MidiEvents);
-    setParameterTable(parameters);
+    setParameterTable<parameters, modWheelUpperLimit>();
     setNumSources(numSources);
     if (sequencer_)
         add(sequencer_);

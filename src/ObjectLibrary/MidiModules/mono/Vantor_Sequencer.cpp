@@ -20,8 +20,8 @@ constexpr ValueName gateModeNames[] = {"Not Gated", "Gated"};
 
 constexpr uint32_t automatable = ParamFlag::automatable | ParamFlag::notifiesModule;
 constexpr ParamInfo parameters[] = {
-    ParamInfo{"Status", "Status", integer, 0, 2, 1, automatable, statusNames}.withOrder(6507),
-    ParamInfo{"Bank", "Pattern", integer, 0, 2, 0, automatable, patternNames}.withOrder(6000),
+    {"Status", "Status", integer, 0, 2, 1, automatable, statusNames},
+    {"Bank", "Pattern", integer, 0, 2, 0, automatable, patternNames},
     ParamInfo{"insRest", "Insert Rest Button", integer, 0, 1, 0, ParamFlag::notifiesModule,
               restNames}
         .withHostFlags(ParamHostFlag::noScripts),
@@ -33,7 +33,7 @@ constexpr ParamInfo parameters[] = {
 
 Vantor_Sequencer::Vantor_Sequencer(AM_AudioMan* owner) : AM_AudioObject(owner, "Seq: Sequencer") {
     addTypeFlags(AM_TYPE_AudioProxy);
-    setParameterTable(parameters);
+    setParameterTable<parameters, gateMode>();
     for (size_t i = 0; i < tracks_.size(); ++i) {
         tracks_[i] = new Vantor_SequencerTrack(owner, static_cast<int>(i) + 1);
         add(tracks_[i]);

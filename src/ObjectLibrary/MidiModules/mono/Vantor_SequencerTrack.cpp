@@ -58,9 +58,7 @@ std::vector<ParamInfo> createParameters() {
     constexpr uint32_t usesClipboard = noScripts | ParamHostFlag::mainThreadOnly;
     std::vector<ParamInfo> table;
     table.reserve(numParameters);
-    table.push_back(
-        ParamInfo{"NumStps", "Number of Active Steps", integer, 1, maxSteps, 1, automatable}
-            .withOrder(6000));
+    table.push_back({"NumStps", "Number of Active Steps", integer, 1, maxSteps, 1, automatable});
     addSteps(table, "Note", {"", "", integer, -36, 36, 0, automatable});
     addSteps(table, "Velo", {"", "", integer, 1, 127, 90, automatable});
     addSteps(table, "Type", {"", "", integer, 0, 2, 0, automatable, typeNames});

@@ -20,7 +20,7 @@ constexpr ParamInfo parameters[] = {
 AM_MicroTuningModule::AM_MicroTuningModule(AM_AudioMan* owner)
     : AM_AudioObject(owner, "Tune: Micro Tuning") {
     addTypeFlags(AM_TYPE_AlwaysActive);
-    setParameterTable(parameters);
+    setParameterTable<parameters, tuningTable>();
 }
 
 void AM_MicroTuningModule::initialize() {

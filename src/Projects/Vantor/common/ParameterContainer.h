@@ -53,6 +53,7 @@ public:
     uint32_t getParameterMemorySize() const override { return sizeof(int32_t); }
     // Has the preset applied at once, on the calling thread, which can't be the audio thread.
     void setParameter(uint32_t index, float value) override;
+    ProcessFunction getProcessFunction(globalData&) override { return nullptr; }
 
 private:
     void publish();

@@ -6,6 +6,7 @@
 #include "AudioModulesFrame/modules/AM_ParaMod.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
 #include "ObjectLibrary/MidiModules/voices/SimpleBufferedVoiceCircuit.h"
+#include "Projects/Vantor/editions/PublicParameters.h"
 
 #include <algorithm>
 
@@ -101,6 +102,10 @@ void Vantor1_AudioMan::setNoteParameterModulation(uint32_t parameter, float amou
     (*chosen)->setModValue(channel, key, amount, now);
     if (isRerouted)
         requestRunLists();
+}
+
+std::string Vantor1_AudioMan::getPublicParameters() const {
+    return listPublicParameters(getEdition());
 }
 
 void Vantor1_AudioMan::timerTick(float) {

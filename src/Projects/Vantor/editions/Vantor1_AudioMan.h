@@ -35,6 +35,7 @@ public:
                                     int16_t channel, int16_t key, uint32_t timestamp) override;
     void createControllerLayout(uint32_t tag, uint32_t slotsPerPage,
                                 std::vector<AM_ControllerLayoutPage>& pages) override;
+    std::string getPublicParameters() const override;
     void timerTick(float milliseconds) override;
 
     Edition getEdition() const { return static_cast<Edition>(getPluginId()); }

@@ -1,6 +1,7 @@
 // What a new instance runs, and how it sounds.
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
+#include "AudioModulesFrame/modules/AM_ParameterProcessor.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "Projects/Vantor/editions/BuiltInPresets.h"
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
@@ -11,7 +12,7 @@
 namespace {
 
 // Events reach the modules in the order in which they were created; here they render so that each
-// finds what it reads. Those that aren't named have nothing to render.
+// finds what it reads. Those that aren't named render last.
 constexpr const char* monophonicOrder[] = {"Merge", "Hold",    "KCLK",   "HCLK",    "LFO",
                                            "MIDI",  "ZuraEnv", "FEnv",   "AEnv",    "Oscs",
                                            "MIX",   "Filter",  "FXGrid", "Globals", "OutLim"};
@@ -19,13 +20,20 @@ constexpr const char* multiOutputOrder[] = {"In",  "GateAD", "TrigAD", "PitchAD"
                                             "LFO", "Merge",  "Hold",   "MIDI",    "Env1",  "Env2",
                                             "VCO", "MIX",    "VCF",    "Out",     "OutLim"};
 
-// The parameter manager, 4 matrices and 16 modulators come before all others.
-constexpr uint32_t numOfModulation = 21;
+// The parameter manager and what modulates come before all others.
+uint32_t countModulation(const AM_CircuitObject& circuit) {
+    uint32_t count = 1;
+    const AM_AudioObject* module = circuit.getFirstChildModule()->getNextModule();
+    for (; dynamic_cast<const AM_ParameterProcessor*>(module); module = module->getNextModule())
+        ++count;
+    return count;
+}
 
-void setOrder(AM_CircuitObject& circuit, uint32_t numFirst, std::span<const char* const> names) {
-    circuit.setNumToRun(numFirst);
+void setOrder(AM_CircuitObject& circuit, std::span<const char* const> names) {
+    circuit.setNumToRun(countModulation(circuit));
     for (const char* const name : names)
         circuit.setModule(name, 0, 0);
+    circuit.setRemainingModules();
 }
 
 // Measurements need the same sound every time.
@@ -35,9 +43,9 @@ constexpr std::string_view testHost = "Vantor Test";
 
 void Vantor1_AudioMan::setInitialState() {
     if (getEdition() == Edition::vantor1)
-        setOrder(*getRootCircuit(), numOfModulation, monophonicOrder);
+        setOrder(*getRootCircuit(), monophonicOrder);
     else if (getEdition() == Edition::vantor1M)
-        setOrder(*getRootCircuit(), 1, multiOutputOrder);
+        setOrder(*getRootCircuit(), multiOutputOrder);
     AM_AudioMan::setInitialState();
 
     const size_t numPresets = countBuiltInPresets(getEdition());

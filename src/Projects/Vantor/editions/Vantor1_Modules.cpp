@@ -63,9 +63,6 @@ constexpr std::string_view moduleGroupNames = "Sound,Modulation,Effects";  // fr
 constexpr int numMatrices = 4;
 constexpr int numParameterModulators = 16;
 
-// The sort key that puts the parameters of the last two matrices behind most others for hosts.
-constexpr uint32_t laterMatricesOrder = 15000;
-
 // Makes a module the last child of another one.
 template <typename Module, typename... Arguments>
 Module* addTo(AM_AudioObject& parent, Arguments&&... arguments) {
@@ -88,8 +85,6 @@ void addModulation(AM_MainLoopCircuit& root) {
         const std::string number = std::to_string(i);
         previous =
             addUngrouped<AM_ModMatrix>(root, "MM" + number + ": Mod Matrix " + number, previous);
-        if (i > 2)
-            previous->setInheritedValue(laterMatricesOrder);
     }
     for (int i = 1; i <= numParameterModulators; ++i) {
         const std::string number = std::to_string(i);

@@ -240,6 +240,8 @@ void setDefaults(Vantor1_AudioMan& engine, std::span<const CalibrationDefault> d
         const int32_t chip = findCalibrationPreset(engine.getEdition(), module, preset);
         if (chip >= 0)
             engine.setParameterDefault(selector, "Chip", static_cast<float>(chip));
+        else
+            AM_STD::trace("ALERT! %s couldn't find the calibration %s", selector, preset);
     }
 }
 
@@ -281,7 +283,7 @@ void Vantor1_AudioMan::setupMainEdition() {
     setDefaults(*this, mainSources);
     makeInternal(*this, mainInternal);
     hide(*this, mainHidden);
-    connectEnvelopes(findModSource("Velocity"));
+    connectEnvelopes(requireModSource("Velocity"));
 }
 
 void Vantor1_AudioMan::followPreference(const char* key, const char* setting,
@@ -295,7 +297,7 @@ void Vantor1_AudioMan::followPreference(const char* key, const char* setting,
 
 void Vantor1_AudioMan::connectEnvelopes(int32_t velocity) {
     for (Vantor_Envelope* const envelope : {modules_.filterEnvelope, modules_.ampEnvelope})
-        envelope->setSources(findModSource("Gate"), findModSource("Trigger"), velocity);
+        envelope->setSources(requireModSource("Gate"), requireModSource("Trigger"), velocity);
 }
 
 void Vantor1_AudioMan::setupMonophonic() {
@@ -304,8 +306,8 @@ void Vantor1_AudioMan::setupMonophonic() {
     setDefaults(*this, monoCalibrations);
     makeInternal(*this, monoInternal);
     hide(*this, monoHidden);
-    modules_.monoOscillators->setKeyLane(findModSource("KeyFollow"));
-    modules_.wavefolder->setSources(findModSource("Gate"), findModSource("Trigger"));
+    modules_.monoOscillators->setKeyLane(requireModSource("KeyFollow"));
+    modules_.wavefolder->setSources(requireModSource("Gate"), requireModSource("Trigger"));
 }
 
 void Vantor1_AudioMan::setupPolyphonic() {
@@ -318,14 +320,14 @@ void Vantor1_AudioMan::setupPolyphonic() {
     for (const char* const parameter : tapePresetParameters)
         makeParameterPresetOnly("Zavuve", parameter);
 
-    const int32_t key = findModSource("KeyFollow");
+    const int32_t key = requireModSource("KeyFollow");
     modules_.globalModulation->setChannels(lfo, modulationB);
-    modules_.globalModulation->setAmountLane(findModSource("ModWhl"));
+    modules_.globalModulation->setAmountLane(requireModSource("ModWhl"));
     modules_.glide->setKeyLane(key);
-    modules_.pitch->setLanes(key, findModSource("PitchW"));
-    modules_.polyOscillators->setKeyLanes(findModSource("KeyFollow+PB"), key);
+    modules_.pitch->setLanes(key, requireModSource("PitchW"));
+    modules_.polyOscillators->setKeyLanes(requireModSource("KeyFollow+PB"), key);
     for (const auto& [name, merge] : voiceSources)
-        modules_.voiceMixer->mergeSource(static_cast<uint32_t>(findModSource(name)), merge);
+        modules_.voiceMixer->mergeSource(static_cast<uint32_t>(requireModSource(name)), merge);
 }
 
 void Vantor1_AudioMan::setupMultiOutput() {
@@ -333,5 +335,5 @@ void Vantor1_AudioMan::setupMultiOutput() {
     setDefaults(*this, MultiOutput::sources);
     setDefaults(*this, monoCalibrations);
     connectEnvelopes(-1);
-    modules_.monoOscillators->setKeyLane(findModSource("KeyFollow"));
+    modules_.monoOscillators->setKeyLane(requireModSource("KeyFollow"));
 }

@@ -18,7 +18,7 @@ constexpr ParamInfo parameters[] = {
 }  // namespace
 
 Vantor_Globals::Vantor_Globals(AM_AudioMan* owner) : AM_AudioObject(owner, "Globals: Globals") {
-    setParameterTable(parameters);
+    setParameterTable<parameters, sleepyMode>();
 }
 
 void Vantor_Globals::setParameter(uint32_t index, float value) {

@@ -253,7 +253,7 @@ private:
 AM_DistortionBrannock::AM_DistortionBrannock(AM_AudioMan* owner)
     : AM_SimpleAudioObject(owner, "Dist: Distortion") {
     addTypeFlags(AM_TYPE_AudioModulator | AM_TYPE_ActiveSwitch);
-    setParameterTable(parameters);
+    setParameterTable<parameters, crush>();
     setNumChannels(2);
 }
 

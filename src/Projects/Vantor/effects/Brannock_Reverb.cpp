@@ -25,8 +25,7 @@ constexpr ParamInfo parameters[] = {
     {"Tone", "Tone", continuous, -100, 100, 0, ParamFlag::knob},
     {"Width", "Width", continuous, 0, 100, 75, ParamFlag::knob},
     {"Mix", "Dry/Wet Mix", continuous, 0, 100, 20, ParamFlag::knob},
-    ParamInfo("Pan", "Pan", continuous, -100, 100, 0, ParamFlag::knob | ParamFlag::hidden)
-        .withOrder(9100),
+    {"Pan", "Pan", continuous, -100, 100, 0, ParamFlag::knob | ParamFlag::hidden},
 };
 
 PlateReverb::Settings getSettings(const circuitModule& record) {
@@ -72,7 +71,7 @@ struct Brannock_Reverb::State {
 };
 
 Brannock_Reverb::Brannock_Reverb(AM_AudioMan* owner) : AM_AudioObject(owner, "Devava: Devava") {
-    setParameterTable(parameters);
+    setParameterTable<parameters, pan>();
     setNumChannels(2);
 }
 

@@ -169,7 +169,7 @@ struct Vantor_Buckets::State {
 
 Vantor_Buckets::Vantor_Buckets(AM_AudioMan* owner) : AM_AudioObject(owner, "Vadazod: Rududove") {
     addTypeFlags(AM_TYPE_AudioModulator);
-    setParameterTable(parameters);
+    setParameterTable<parameters, gainAdjust>();
     setNumChannels(2);
 }
 

@@ -94,7 +94,7 @@ struct Vantor_Conditioner::State {
 
 Vantor_Conditioner::Vantor_Conditioner(AM_AudioMan* owner)
     : AM_AudioObject(owner, "ZazoRar: Vazav Iduduvizovo") {
-    setParameterTable(parameters);
+    setParameterTable<parameters, loadLED>();
     setNumChannels(2);
 }
 

@@ -59,7 +59,7 @@ struct Vantor_EQ::Filters {
 };
 
 Vantor_EQ::Vantor_EQ(AM_AudioMan* owner) : AM_AudioObject(owner, "VorA: VorA") {
-    setParameterTable(parameters);
+    setParameterTable<parameters, mode>();
     setNumChannels(2);
 }
 

@@ -110,7 +110,7 @@ struct Vantor_Wavefolder::State {
 
 Vantor_Wavefolder::Vantor_Wavefolder(AM_AudioMan* owner) : AM_AudioObject(owner, "Zura: Zura") {
     addTypeFlags(AM_TYPE_AudioModulator);
-    setParameterTable(parameters);
+    setParameterTable<parameters, outputGain>();
     setNumChannels(2);
 }
 

@@ -15,7 +15,6 @@ using enum ParamKind;
 inline constexpr uint32_t stepped = ParamFlag::automatable;
 inline constexpr uint32_t hidden = ParamFlag::internal;
 inline constexpr uint32_t groupOfKeySources = 0x20000;
-inline constexpr uint32_t publishedOrder = 5665;
 inline constexpr uint32_t graphSize = 2048;
 
 inline constexpr ValueName keySourceNames[] = {"Key+PB", "Key"};
@@ -95,12 +94,9 @@ inline constexpr ParamInfo filterTable[] = {
     {"VMod", "Voice Mod", integer, 0, 1, 0, stepped},
     {"GMod", "Global Mod", integer, 0, 1, 0, stepped},
     {"GMoScl", "*GModulation Scale", continuous, 1, 20, 5.25f, hidden},
-    ParamInfo("EnvPol", "Envelope Polarity", integer, 0, 1, 0, stepped, polarityNames)
-        .withOrder(publishedOrder),
-    ParamInfo("LSCoef", "Low Shelf Mix Coeff", continuous, 0, 50, 0, hidden)
-        .withOrder(publishedOrder),
-    ParamInfo("LSFreq", "Low Shelf Cutoff", continuous, 1, 100, 1, hidden)
-        .withOrder(publishedOrder),
+    {"EnvPol", "Envelope Polarity", integer, 0, 1, 0, stepped, polarityNames},
+    {"LSCoef", "Low Shelf Mix Coeff", continuous, 0, 50, 0, hidden},
+    {"LSFreq", "Low Shelf Cutoff", continuous, 1, 100, 1, hidden},
 };
 
 inline constexpr ParamInfo amplifierTable[] = {

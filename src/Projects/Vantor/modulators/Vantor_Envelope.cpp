@@ -284,7 +284,7 @@ private:
 Vantor_Envelope::Vantor_Envelope(AM_AudioMan* owner, std::string_view name, bool isForAmplifier)
     : AM_AudioObject(owner, name), isForAmplifier_(isForAmplifier) {
     addTypeFlags(AM_TYPE_AudioMixer | AM_TYPE_AudioModulator);
-    setParameterTable(parameters);
+    setParameterTable<parameters, releaseScale>();
     setNumSources(1);
     drawTolerances();
 }

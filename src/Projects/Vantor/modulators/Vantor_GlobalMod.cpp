@@ -100,7 +100,7 @@ Vantor_GlobalMod::Vantor_GlobalMod(AM_AudioMan* owner)
     : AM_AudioObject(owner, "GMod: Global Modulation"),
       firstSteps_(std::string(getName()) + "S&HSeed", 1587720124) {
     addTypeFlags(AM_TYPE_MidiEvents);
-    setParameterTable(parameters);
+    setParameterTable<parameters, noiseAdjust>();
 }
 
 void Vantor_GlobalMod::setChannels(int32_t input, int32_t output) {

@@ -111,7 +111,7 @@ struct Vantor_LFO::Voice {
 Vantor_LFO::Vantor_LFO(AM_AudioMan* owner)
     : AM_AudioObject(owner, "LFO: LFO"), table_(BLEPFloat::shared(taps, 16, 0.5f)) {
     addTypeFlags(AM_TYPE_AlwaysActive | AM_TYPE_MidiEvents | AM_TYPE_AudioMixer);
-    setParameterTable(parameters);
+    setParameterTable<parameters, highestFrequency>();
     setNumSources(1);
 }
 

@@ -40,7 +40,7 @@ struct Vantor_Glide::Voice {
 
 Vantor_Glide::Vantor_Glide(AM_AudioMan* owner) : AM_AudioObject(owner, "Glide: Glide") {
     addTypeFlags(AM_TYPE_PublishesAllLanes);
-    setParameterTable(glideParameters);
+    setParameterTable<glideParameters, saturation>();
 }
 
 uint32_t Vantor_Glide::getStateMemorySize() const {
@@ -73,7 +73,7 @@ void Vantor_Glide::process(uint32_t first, uint32_t count, circuitModule& record
 
 Vantor_Pitch::Vantor_Pitch(AM_AudioMan* owner) : AM_AudioObject(owner, "Pitch: Pitch") {
     addTypeFlags(AM_TYPE_PublishesAllLanes);
-    setParameterTable(pitchParameters);
+    setParameterTable<pitchParameters, masterTune>();
     setNumSources(1);
 }
 

@@ -33,6 +33,9 @@ constexpr ParamInfo pitchParameters[] = {
     {"Cutoff", "Filter Cutoff", continuous, 0, 128, 20},
     {"InCh", "Ext Pitch Channel", integer, 0, 20, 0},
 };
+static_assert(std::size(gateParameters) == inputChannel + 1 &&
+              std::size(triggerParameters) == inputChannel + 1 &&
+              std::size(pitchParameters) == inputChannel + 1);
 
 }  // namespace
 

@@ -113,7 +113,7 @@ struct Vantor_Mixer::Voice {
 };
 
 Vantor_Mixer::Vantor_Mixer(AM_AudioMan* owner) : AM_AudioObject(owner, "MIX: Mixer") {
-    setParameterTable(parameters);
+    setParameterTable<parameters, noiseMode>();
 }
 
 const float& Vantor_Mixer::getFeedbackAmount(uint32_t voice) const {

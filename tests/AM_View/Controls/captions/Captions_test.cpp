@@ -54,7 +54,7 @@ TEST(Label, NamesItsParentsParameterAndPassesPressesOnWithUndo) {
     EditorRig rig(Skin::page() + Skin::control("Button On-Off", "Saw", {10, 10, 80, 40}) +
                   label("Caption", {0, 0, 80, 20}, "?", "Saw") +
                   Skin::parameter("Saw", "Button Value", "LFO:Saw"));
-    EXPECT_EQ(rig.control("Saw").getLabelText(), "Saw Wave");
+    EXPECT_EQ(rig.control("Saw").getLabelText(), "Saw");
     rig.click("Caption");
     EXPECT_EQ(rig.get("LFO:Saw"), 1);
     rig.run([&] { rig.viewMan().history().undo(); });

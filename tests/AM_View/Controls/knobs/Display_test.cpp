@@ -119,7 +119,7 @@ TEST(Display, ADestinationIsPickedWithABeam) {
     rig.drag("Display", "Fixed");
     EXPECT_EQ(textOf(rig), "none");
     rig.drag("Display", "Switch");
-    EXPECT_EQ(textOf(rig), "Oscillator A: Frequency");
+    EXPECT_EQ(textOf(rig), "Oscillator A: Pitch");
 
     rig.press("Display");
     rig.moveTo({50, 100});
@@ -139,7 +139,7 @@ TEST(Display, ADestinationOffersTargetsAndTheSettingsOfItsSlot) {
     rig.rightClick("Display");
     EXPECT_EQ(rig.get("MM1:Dest1"), rig.indexOf("Filter:Cutoff"));
     const std::vector<std::string>& lines = rig.user().menuLines();
-    EXPECT_THAT(lines, testing::IsSupersetOf({"Curve/none / linear [x]", "VorA/Mid Frequency",
+    EXPECT_THAT(lines, testing::IsSupersetOf({"Curve/none / linear [x]", "VorA/EQ mid freq",
                                               "Assign Recent/Filter: Resonance"}));
     EXPECT_THAT(lines, Not(Contains(StartsWith("Slew"))));
     EXPECT_THAT(lines, Not(Contains("Devava/Damp")));

@@ -8,6 +8,7 @@
 #include "Projects/Vantor/common/CalibrationPresets.h"
 #include "Projects/Vantor/editions/BuiltInPresets.h"
 #include "support/EditionPlayer.h"
+#include "support/TraceText.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -17,7 +18,10 @@
 
 namespace Editions_test {
 
+using testing::AllOf;
 using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
 
 constexpr Edition allEditions[] = {Edition::vantor1, Edition::vantor5, Edition::vantor1M};
 constexpr Edition mainEditions[] = {Edition::vantor1, Edition::vantor5};
@@ -74,6 +78,31 @@ TEST(Editions, DescribeThemselves) {
     Vantor1_AudioMan unknown(pluginCode("none"));
     unknown.engage();
     EXPECT_EQ(unknown.getNumModules(), 3);  // those of every engine
+}
+
+TEST(Editions, SetUpOnlyWhatTheyHave) {
+    TraceText trace;
+    for (const Edition edition : allEditions)
+        const EditionPlayer player(edition);
+    EXPECT_THAT(trace.take(), AllOf(Not(HasSubstr("couldn't")), Not(HasSubstr("Couldn't")),
+                                    Not(HasSubstr("failed")), Not(HasSubstr("running order"))));
+}
+
+TEST(Editions, RenderEveryModuleThatIsAdded) {
+    struct Probe : AM_AudioObject {
+        explicit Probe(AM_AudioMan* owner) : AM_AudioObject(owner, "Probe: Probe") {}
+        void process(uint32_t, uint32_t, circuitModule&, globalData&) override { hasRun = true; }
+        bool hasRun = false;
+    };
+    for (const Edition edition : allEditions) {
+        Probe* probe = nullptr;
+        EditionPlayer player(edition, 48000.0, "Vantor Test",
+                             {.addModules = [&](AM_AudioMan& engine) {
+                                 engine.addModule(probe = new Probe(&engine));
+                             }});
+        player.render(0.1);
+        EXPECT_TRUE(probe->hasRun) << player.engine.getProcessDescription().subProductName;
+    }
 }
 
 // The order of all modules in one test: each source has the number by which menus offer it.

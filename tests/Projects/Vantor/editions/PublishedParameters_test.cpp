@@ -1,119 +1,197 @@
 // What hosts can automate in each edition.
+#include "AudioModulesFrame/hosts/HostParameters.h"
+#include "Projects/Vantor/editions/PublicParameters.h"
+#include "support/EditionInstance.h"
 #include "support/EditionPlayer.h"
+#include "support/TestFiles.h"
 
 #include <algorithm>
 #include <charconv>
 #include <gtest/gtest.h>
+#include <set>
 #include <string>
 #include <string_view>
 #include <utility>
 
 namespace PublishedParameters_test {
 
-// Whether it is one of several like "Note1", and not the first of them.
-bool isRepeated(std::string_view name) {
+constexpr Edition allEditions[] = {Edition::vantor1, Edition::vantor5, Edition::vantor1M};
+
+// Whether a name continues a row like "Note1", "Note2".
+bool continues(std::string_view previous, std::string_view name) {
     const size_t digits = std::min(name.find_first_of("0123456789"), name.size());
-    int number = 0;
-    std::from_chars(name.data() + digits, name.data() + name.size(), number);
-    return number > 1;
+    const auto getNumber = [=](std::string_view text) {
+        int number = 0;
+        std::from_chars(text.data() + digits, text.data() + text.size(), number);
+        return number;
+    };
+    return digits < name.size() && previous.size() > digits &&
+           previous.substr(0, digits) == name.substr(0, digits) &&
+           getNumber(name) == getNumber(previous) + 1;
 }
 
 // A line for each run of parameters of one module, with the number of the first.
-std::string listPublished(Edition edition) {
-    const EditionPlayer player(edition);
+std::string listPublished(const AM_AudioMan& engine) {
     std::string list;
     int lastModule = -1;
-    for (int i = 0; i < player.engine.getNumParameters(true); ++i) {
-        const ParamInfo& info = *player.engine.getParamInfo(i, true);
+    std::string previous;
+    for (int i = 0; i < engine.getNumParameters(true); ++i) {
+        const ParamInfo& info = *engine.getParamInfo(i, true);
         const int module = static_cast<int>(info.moduleID);
         if (std::exchange(lastModule, module) != module) {
-            const std::string name = player.engine.getModuleName(module);
+            const std::string name = engine.getModuleName(module);
             list += "\n" + std::to_string(i) + " " + name.substr(0, name.find(':')) + ":";
         }
-        if (!isRepeated(info.shortName))
+        if (!continues(previous, info.shortName))
             list.append(" ").append(info.shortName);
+        previous = info.shortName;
     }
-    return list + "\n" + std::to_string(player.engine.getNumParameters(true)) + "\n";
+    return list + "\n" + std::to_string(engine.getNumParameters(true)) + "\n";
+}
+std::string listPublished(Edition edition) {
+    return listPublished(EditionPlayer(edition).engine);
 }
 
 // Hosts store automation under these numbers: when one moves, songs turn the wrong knobs.
 TEST(PublishedParameters, KeepTheirNumbers) {
     EXPECT_EQ(listPublished(Edition::vantor1), R"(
-0 main: CcOp
-1 MM1: Source Depth1
-3 MM2: Source Depth1
-5 LFO: Mode Freq Sqre Triang Saw
-10 HCLK: Base
-11 MIDI: Glide GldMode Trigger Repeat Drone Tune
-17 Seq1: Note1 Velo1 Type1
-113 Seq2: Note1 Velo1 Type1
-209 FEnv: Atk Dec Sus Rel VelDep
-214 AEnv: Atk Dec Sus Rel VelDep
-219 OscA: Oct Freq Fine SawOn RectOn PWidth Sync FM PWM
-228 OscB: Oct Freq Fine SawOn TriOn RectOn PWidth LowFrq KPitch FM PWM
-239 Mod: LfoAmt OscBAmt EnvAmt LfoDW OscBDW EnvDW
-245 MIX: OscA OscB Noise NoiFB
-249 Filter: KTSrc Cutoff Reso KeyAmt EnvAmt ModDW
-255 Amp: Vol
-256 Zura: Ripples Folds Bias BiasMod FoldMod FModDpt FModA FModR
-264 Vadazod: Sync Mode Time Regen Mix Mod Flave
-271 VorA: BassF BassG BassVol MidF MidG MidVol HighF HighG HighVol Q/Res Mode
-282 Devava: Pre Decay Tone Mix
-286 ZazoRar: Gain Width Trans
-289 Filter: EnvPol
-290 MIDI: PWRng+ PWRng-
-292 Seq: Bank
-293 Seq1: NumStps
-294 Seq2: NumStps
-295 Arp: Status
-296 Seq: Status
-297 Devava: Pan
-298 MM3: Source Depth1
-300 MM4: Source Depth1
-302 MIDI: MWLLim MWULim
-304 MM1: Curve1 Qntze1 Rect1 Slew1
-308 MM2: Curve1 Qntze1 Rect1 Slew1
-312 MM3: Curve1 Qntze1 Rect1 Slew1
-316 MM4: Curve1 Qntze1 Rect1 Slew1
+0 OscA: SawOn RectOn Sync Oct Freq Fine PWidth
+7 OscB: SawOn RectOn TriOn Oct Freq Fine PWidth LowFrq KPitch
+16 MIX: OscA OscB Noise NoiFB
+20 Filter: Cutoff Reso EnvAmt KeyAmt EnvPol KTSrc
+26 Amp: Vol
+27 MIDI: Repeat Drone
+29 LFO: Saw Sqre Triang Freq Mode
+34 HCLK: Base
+35 Mod: EnvAmt EnvDW OscBAmt OscBDW LfoAmt LfoDW
+41 OscA: FM PWM
+43 OscB: FM PWM
+45 Filter: ModDW
+46 FEnv: Atk Dec Sus Rel VelDep
+51 AEnv: Atk Dec Sus Rel VelDep
+56 main: CcOp
+57 MM1: Source Depth1
+59 MM2: Source Depth1
+61 MM3: Source Depth1
+63 MM4: Source Depth1
+65 MM1: Rect1 Curve1 Qntze1 Slew1
+69 MM2: Rect1 Curve1 Qntze1 Slew1
+73 MM3: Rect1 Curve1 Qntze1 Slew1
+77 MM4: Rect1 Curve1 Qntze1 Slew1
+81 MIDI: Glide GldMode Trigger PWRng+ PWRng- MWLLim MWULim Tune
+89 Arp: Status
+90 Seq: Status Bank
+92 Zura: Ripples BiasMod FoldMod Folds Bias FModDpt FModA FModR
+100 Vadazod: Sync Mode Flave Time Regen Mod Mix
+107 VorA: Mode Q/Res BassF BassG BassVol MidF MidG MidVol HighF HighG HighVol
+118 Devava: Pan Pre Decay Tone Mix
+123 ZazoRar: Gain Width Trans
+126 Seq1: NumStps Note1 Velo1 Type1
+223 Seq2: NumStps Note1 Velo1 Type1
 320
 )");
     EXPECT_EQ(listPublished(Edition::vantor5), R"(
-0 main: CcOp
-1 MM1: Source Depth1
-3 MM2: Source Depth1
-5 HOPH: Base
-6 LFO: Mode Freq Sqre Triang Saw
-11 GMod: SrcMix LowLim UppLim NoiseSH
-15 Voice: #Dist NVoices
-17 Logic1: ReAlloc
-18 Logic2: Prio
-19 Glide: Amt
-20 Pitch: PWRng+ PWRng- Tune
-23 FEnv: Atk Dec Sus Rel VelDep
-28 AEnv: Atk Dec Sus Rel VelDep
-33 OscA: Oct Freq Fine SawOn RectOn PWidth Sync VModFM VModPWM GModFM GModPWM
-44 OscB: Oct Freq Fine SawOn TriOn RectOn PWidth LowFrq KPitch GModFM GModPWM
-55 VMod: OscBAmt EnvAmt
-57 VDetune: Amount
-58 MIX: OscA OscB Noise NoiFB
-62 Filter: KTSrc Cutoff Reso KeyAmt EnvAmt VMod GMod
-69 Dist: Type Amount Tone Mix Rate Crush
-75 Pan: Pan1
-83 Zavuve: ingain
-84 Vadazod: Sync Mode Time Regen Mix Mod Flave
-91 VorA: BassF BassG BassVol MidF MidG MidVol HighF HighG HighVol Q/Res Mode
-102 Devava: Pre Decay Tone Mix
-106 ZazoRar: Gain Width Trans
-109 Filter: EnvPol
-110 Devava: Pan
-111 MM3: Source Depth1
-113 MM4: Source Depth1
-115 MM1: Curve1 Qntze1 Rect1 Slew1
-119 MM2: Curve1 Qntze1 Rect1 Slew1
-123 MM3: Curve1 Qntze1 Rect1 Slew1
-127 MM4: Curve1 Qntze1 Rect1 Slew1
+0 OscA: SawOn RectOn Sync Oct Freq Fine PWidth
+7 OscB: SawOn RectOn TriOn Oct Freq Fine PWidth LowFrq KPitch
+16 MIX: OscA OscB Noise NoiFB
+20 Filter: Cutoff Reso EnvAmt KeyAmt EnvPol KTSrc
+26 VDetune: Amount
+27 Voice: NVoices
+28 LFO: Saw Sqre Triang Freq Mode
+33 HOPH: Base
+34 GMod: NoiseSH SrcMix LowLim UppLim
+38 OscA: GModFM GModPWM
+40 OscB: GModFM GModPWM
+42 Filter: GMod
+43 VMod: EnvAmt OscBAmt
+45 OscA: VModFM VModPWM
+47 Filter: VMod
+48 FEnv: Atk Dec Sus Rel VelDep
+53 AEnv: Atk Dec Sus Rel VelDep
+58 main: CcOp
+59 MM1: Source Depth1
+61 MM2: Source Depth1
+63 MM3: Source Depth1
+65 MM4: Source Depth1
+67 MM1: Rect1 Curve1 Qntze1 Slew1
+71 MM2: Rect1 Curve1 Qntze1 Slew1
+75 MM3: Rect1 Curve1 Qntze1 Slew1
+79 MM4: Rect1 Curve1 Qntze1 Slew1
+83 Glide: Amt
+84 Logic1: ReAlloc
+85 Logic2: Prio
+86 Pan: Pan1
+94 Pitch: PWRng+ PWRng- Tune
+97 Voice: #Dist
+98 Dist: Type Amount Tone Mix Rate Crush
+104 Zavuve: ingain
+105 Vadazod: Sync Mode Flave Time Regen Mod Mix
+112 VorA: Mode Q/Res BassF BassG BassVol MidF MidG MidVol HighF HighG HighVol
+123 Devava: Pan Pre Decay Tone Mix
+128 ZazoRar: Gain Width Trans
 131
 )");
+    EXPECT_EQ(listPublished(Edition::vantor1M), R"(
+0 VCOA: SawOn RectOn Sync Oct Freq Fine PWidth
+7 VCOB: SawOn RectOn TriOn Oct Freq Fine PWidth LowFrq KPitch
+16 MIX: OscA OscB Noise Ext NoiFB
+21 VCF: Cutoff Reso EnvAmt KeyAmt EnvPol KTSrc
+27 VCA: Vol
+28 MIDI: Repeat Drone
+30 LFO: Saw Sqre Triang Freq Mode
+35 HCLK: Base
+36 Mod: EnvAmt EnvDW OscBAmt OscBDW LfoAmt LfoDW ExtAmt ExtDW
+44 VCOA: FM PWM
+46 VCOB: FM PWM
+48 VCF: ModDW
+49 Env1: Atk Dec Sus Rel VelDep
+54 Env2: Atk Dec Sus Rel VelDep
+59 main: CcOp
+60 MIDI: Glide GldMode Trigger PWRng+ PWRng- MWLLim MWULim Tune
+68 Arp: Status
+69 Seq: Status Bank
+71 VCF: VMod GMod
+73 Seq1: NumStps Note1 Velo1 Type1
+170 Seq2: NumStps Note1 Velo1 Type1
+267
+)");
+}
+
+// Whoever automates must tell them apart, also where a format has room for 23 characters.
+TEST(PublishedParameters, HaveNamesOfTheirOwn) {
+    for (const Edition edition : allEditions) {
+        const EditionPlayer player(edition);
+        HostParameters parameters(player.engine);
+        parameters.readPreferences();
+        std::set<std::string> names;
+        for (int i = 0; i < player.engine.getNumParameters(true); ++i) {
+            const std::string name = parameters.getName(*player.engine.getParamInfo(i, true));
+            EXPECT_TRUE(names.insert(name).second) << name;
+            EXPECT_LE(name.size(), 23u) << name;
+        }
+        EXPECT_TRUE(names.contains(edition == Edition::vantor1M ? "VCF/Cutoff" : "Filter/Cutoff"));
+    }
+}
+
+// A user's copy of the list may be missing, cut short or full of rubbish.
+TEST(PublishedParameters, KeepTheirNumbersWhateverBecomesOfTheFile) {
+    const TestEdition names("DamagedList");
+    const auto listWith = [&](std::string_view content) {
+        writeText(names.getSupportFile("publicparams"), content);
+        Vantor1_AudioMan engine(static_cast<uint32_t>(Edition::vantor1));
+        engine.getProcessDescription().productName = names.description.productName;
+        engine.getProcessDescription().subProductName = names.description.subProductName;
+        engine.engage();
+        return listPublished(engine);
+    };
+    const std::string whole = listPublicParameters(Edition::vantor1);
+    std::string holed = whole;
+    holed.replace(100, 60, 60, '\0');
+    const std::string expected = listWith(whole);
+    for (const std::string& content :
+         {std::string(), whole.substr(0, 1000), holed, std::string(whole.size(), '\xFF')})
+        EXPECT_EQ(listWith(content), expected);
+    EXPECT_NE(listWith("0:VCF:Cutoff\"Brightness\"\n"), expected) << "the user's order counts";
 }
 
 }  // namespace PublishedParameters_test
