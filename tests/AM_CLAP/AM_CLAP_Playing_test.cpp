@@ -1,6 +1,7 @@
 // What a host's notes, controllers and automation sound like, whatever its blocks look like.
 #include "hosts/ClapHost.h"
 #include "support/Measure.h"
+#include "support/ShippedData.h"
 
 #include <algorithm>
 #include <cmath>
@@ -37,7 +38,7 @@ protected:
         return sound;
     }
 
-    const ClapLibrary library{VANTOR_CLAP};
+    const ClapLibrary library{copyToTestFolder(VANTOR_CLAP)};
 };
 
 struct Note {

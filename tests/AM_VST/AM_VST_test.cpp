@@ -1,6 +1,7 @@
 // The three editions as a VST 2 host meets them.
 #include "hosts/Vst2Host.h"
 #include "support/Measure.h"
+#include "support/ShippedData.h"
 
 #include <algorithm>
 #include <atomic>
@@ -24,7 +25,7 @@ using testing::StartsWith;
 constexpr double sampleRate = 48000.0;
 
 std::string getLibrary(const char* edition) {
-    return std::string(VANTOR_VST) + edition + ".so";
+    return copyToTestFolder(std::string(VANTOR_VST) + edition + ".so");
 }
 
 // The channels' sound of so many seconds.

@@ -69,7 +69,7 @@ TEST(RealTime, Vst3NeitherAllocatesNorLocks) {
     const Vst3Library library(VANTOR_VST3);
     for (const char* const edition : {"Vantor-1", "Vantor-5"}) {
         Vst3Instance instance(library, edition);
-        instance.activate(sampleRate, frames);
+        instance.activate(sampleRate, frames, Vst::kRealtime);
         Buffers buffers;
         Vst::AudioBusBuffers bus;
         bus.numChannels = 2;

@@ -1,9 +1,12 @@
-// Plays every factory sound: each is as loud as the others, answers the player, and ends.
+// Plays every factory sound: each is in tune and as loud as the others, answers the player, and is
+// silent before and after.
 #include "AudioModulesFrame/formats/AM_PresetMeta.h"
+#include "data/SoundMeter.h"
 #include "support/EditionInstance.h"
 #include "support/EditionPlayer.h"
 #include "support/Measure.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <regex>
 
@@ -12,7 +15,7 @@ namespace FactorySounds_test {
 namespace fs = std::filesystem;
 
 constexpr double sampleRate = 48000.0;
-constexpr double aim = -21.0;  // dB, of the loudest 400 ms
+constexpr double silence = -90.0;  // dBFS
 
 struct Library {
     const char* name;
@@ -21,12 +24,12 @@ struct Library {
 
 class FactorySounds : public testing::TestWithParam<Library> {
 protected:
-    std::vector<fs::path> listSounds() const {
+    // The sound that new instances start with, "default", describes nothing.
+    std::vector<fs::path> listDescribedSounds() const {
         std::vector<fs::path> files;
-        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(
-                 fs::path(VANTOR_MADE_DATA) / "Presets" / GetParam().name)) {
-            if (entry.path().extension() == ".qpf")
-                files.push_back(entry);
+        for (const std::string& name : listSounds(folder)) {
+            if (name != "default")
+                files.push_back(folder / (name + ".qpf"));
         }
         EXPECT_GE(files.size(), 12u);
         return files;
@@ -47,15 +50,9 @@ protected:
         player.render(0.1 + held + after);
         return player.outputs[0];
     }
-};
 
-double findLoudness(std::span<const float> sound) {
-    constexpr size_t window = 0.4 * sampleRate;
-    double most = 0.0;
-    for (size_t start = 0; start + window <= sound.size(); start += window / 8)
-        most = std::max(most, Measure::rms(sound.subspan(start, window)));
-    return Measure::toDecibels(most);
-}
+    const fs::path folder = fs::path(VANTOR_MADE_DATA) / "Presets" / GetParam().name;
+};
 
 // In decibels below the first sound.
 double findDifference(std::vector<float> first, const std::vector<float>& second) {
@@ -64,19 +61,30 @@ double findDifference(std::vector<float> first, const std::vector<float>& second
     return Measure::toDecibels(Measure::rms(first) / level);
 }
 
-TEST_P(FactorySounds, AreEquallyLoudAndEnd) {
-    for (const fs::path& file : listSounds()) {
-        SCOPED_TRACE(file.stem());
+TEST_P(FactorySounds, AreInTuneEquallyLoudAndSilentBeforeTheFirstKey) {
+    for (const std::string& name : listSounds(folder)) {
+        SCOPED_TRACE(name);
+        const SoundReport report = measureSound(GetParam().edition, folder / (name + ".qpf"));
+        EXPECT_LT(report.idle, silence);
+        EXPECT_NEAR(report.loudness, -16.0, 2.0);
+        EXPECT_LT(report.truePeak, -1.0);
+        EXPECT_THAT(report.cents, testing::Each(testing::DoubleNear(0.0, 20.0)));
+        if (name.starts_with("Basses/")) {
+            EXPECT_GT(report.lowestPitch, 60.0);  // small speakers play no less
+        }
+    }
+}
+
+TEST_P(FactorySounds, End) {
+    for (const fs::path& file : listDescribedSounds()) {
         const std::vector<float> sound = play(file, 100.0f, 0.0f, 3.0, 9.0);
-        RecordProperty(file.stem(), std::to_string(findLoudness(sound)));
-        EXPECT_NEAR(findLoudness(sound), aim, 1.5);
-        EXPECT_LT(Measure::peak(sound), 1.0);
-        EXPECT_LT(Measure::toDecibels(Measure::rms(std::span(sound).last(4800))), aim - 40.0);
+        EXPECT_LT(Measure::toDecibels(Measure::rms(std::span(sound).last(4800))), -60.0)
+            << file.stem();
     }
 }
 
 TEST_P(FactorySounds, AnswerWheelAndVelocityAsTheirTagsSay) {
-    for (const fs::path& file : listSounds()) {
+    for (const fs::path& file : listDescribedSounds()) {
         SCOPED_TRACE(file.stem());
         const std::string text = readText(file);
         const std::string features =
@@ -98,7 +106,7 @@ TEST_P(FactorySounds, DescribeThemselvesInTheShippedWords) {
     const std::string vocabulary = readText(fs::path(VANTOR_DATA) / "Vantor-1.data/Data/Scripts" /
                                             (GetParam().name + std::string("_Presets.tags")));
     const std::regex word("[A-Z][^,:]*");
-    for (const fs::path& file : listSounds()) {
+    for (const fs::path& file : listDescribedSounds()) {
         SCOPED_TRACE(file.stem());
         const auto texts = readPresetMeta(readText(file)).texts;
         for (const std::optional<std::string>& text : texts)
@@ -109,6 +117,25 @@ TEST_P(FactorySounds, DescribeThemselvesInTheShippedWords) {
             for (std::sregex_iterator tag(tags.begin(), tags.end(), word), end; tag != end; ++tag)
                 EXPECT_NE(vocabulary.find(tag->str()), vocabulary.npos) << tag->str();
         }
+    }
+}
+
+// A search looks for the typed letters in these texts, and not among the tags.
+TEST_P(FactorySounds, AreFoundByTheWordsThatPlayersType) {
+    constexpr std::pair<const char*, const char*> wordsOfTags[] = {
+        {"bass", "Bass:"}, {"lead", "Lead:"},      {"pad", "Pad:"},    {"keys", "Keys:"},
+        {"drum", "Drum:"}, {"strings", "Strings"}, {"pluck", "Pluck"}, {"dark", "Dark"},
+    };
+    for (const fs::path& file : listDescribedSounds()) {
+        const auto texts = readPresetMeta(readText(file)).texts;
+        const auto get = [&](MetaText kind) { return texts[size_t(kind)].value_or(""); };
+        std::string searched =
+            file.stem().string() + " " + get(MetaText::description) + " " + get(MetaText::usage);
+        std::ranges::transform(searched, searched.begin(), [](char c) { return std::tolower(c); });
+        const std::string tags = get(MetaText::categories) + ", " + get(MetaText::character);
+        for (const auto& [word, tag] : wordsOfTags)
+            EXPECT_EQ(searched.find(word) != searched.npos, tags.find(tag) != tags.npos)
+                << file.stem() << ": " << word;
     }
 }
 

@@ -1,6 +1,7 @@
 #include "support/Measure.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 #include <numbers>
@@ -36,6 +37,44 @@ void transform(std::vector<std::complex<double>>& x) {
     }
 }
 
+// A second-order filter, in the direct form 2 transposed.
+struct Biquad {
+    double b0, b1, b2, a1, a2;
+    double s1 = 0.0, s2 = 0.0;
+
+    double next(double x) {
+        const double y = b0 * x + s1;
+        s1 = b1 * x - a1 * y + s2;
+        s2 = b2 * x - a2 * y;
+        return y;
+    }
+};
+
+// The power of each tenth of a second, as the ear weighs it.
+std::vector<double> weighPower(std::span<const float> signal) {
+    constexpr size_t span = 4800;
+    Biquad head{1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241,
+                0.73248077421585};
+    Biquad highPass{1.0, -2.0, 1.0, -1.99004745483398, 0.99007225036621};
+    std::vector<double> powers(signal.size() / span);
+    for (size_t i = 0; i < powers.size() * span; ++i) {
+        const double x = highPass.next(head.next(signal[i]));
+        powers[i / span] += x * x / span;
+    }
+    return powers;
+}
+
+double meanAbove(const std::vector<double>& powers, double gate) {
+    double sum = 0.0, count = 0.0;
+    for (const double power : powers) {
+        if (power > gate) {
+            sum += power;
+            ++count;
+        }
+    }
+    return sum / std::max(count, 1.0);
+}
+
 // Kaiser's window, whose side lobes lie below -150 dB.
 std::vector<double> makeWindow(size_t size) {
     constexpr double beta = 17.0;
@@ -69,6 +108,39 @@ double rms(std::span<const float> signal) {
 
 double mean(std::span<const float> signal) {
     return std::accumulate(signal.begin(), signal.end(), 0.0) / static_cast<double>(signal.size());
+}
+
+double truePeak(std::span<const float> signal) {
+    constexpr int oversampling = 4, reach = 12;
+    double result = peak(signal);
+    for (int phase = 1; phase < oversampling; ++phase) {
+        std::array<double, 2 * reach> sinc;
+        for (int i = 0; i < 2 * reach; ++i) {
+            const double x = i - reach + 1 - static_cast<double>(phase) / oversampling;
+            sinc[i] = std::sin(pi * x) / (pi * x) * std::pow(std::cos(0.5 * pi * x / reach), 2);
+        }
+        for (size_t start = 0; start + sinc.size() <= signal.size(); ++start) {
+            const double value =
+                std::inner_product(sinc.begin(), sinc.end(), signal.begin() + start, 0.0);
+            result = std::max(result, std::abs(value));
+        }
+    }
+    return toDecibels(result);
+}
+
+double loudness(const std::vector<std::vector<float>>& channels) {
+    constexpr size_t tenthsPerBlock = 4;
+    const auto toPower = [](double level) { return std::pow(10.0, 0.1 * (level + 0.691)); };
+    std::vector<double> blocks;
+    for (const std::vector<float>& channel : channels) {
+        const std::vector<double> tenths = weighPower(channel);
+        blocks.resize(tenths.size() - tenthsPerBlock + 1);
+        for (size_t i = 0; i < blocks.size(); ++i)
+            blocks[i] +=
+                std::accumulate(&tenths[i], &tenths[i] + tenthsPerBlock, 0.0) / tenthsPerBlock;
+    }
+    const double gate = std::max(toPower(-70.0), 0.1 * meanAbove(blocks, toPower(-70.0)));
+    return 10.0 * std::log10(std::max(meanAbove(blocks, gate), 1e-15)) - 0.691;
 }
 
 double roughness(std::span<const float> signal) {

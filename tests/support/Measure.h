@@ -12,6 +12,10 @@ double toDecibels(double amplitude);
 double peak(std::span<const float> signal);
 double rms(std::span<const float> signal);
 double mean(std::span<const float> signal);
+// dBFS, of the curve between the samples too.
+double truePeak(std::span<const float> signal);
+// LUFS of the whole (ITU-R BS.1770, with its gates), of channels at 48 kHz.
+double loudness(const std::vector<std::vector<float>>& channels);
 // The largest change of slope from one sample to the next: a click stands out by far.
 double roughness(std::span<const float> signal);
 // Whether every sample is a finite number.

@@ -40,12 +40,16 @@ OwnDataFolder::~OwnDataFolder() {
     overrideDataFolder(std::nullopt);
 }
 
-std::string installInTestFolder(const fs::path& library) {
-    makeWholeDataFolder();
+std::string copyToTestFolder(const fs::path& library) {
     const fs::path installed = testFolder() / library.filename();
     std::error_code isNotLinked;
     fs::create_hard_link(library, installed, isNotLinked);
     if (isNotLinked && !fs::exists(installed))
         fs::copy_file(library, installed);
     return installed;
+}
+
+std::string installInTestFolder(const fs::path& library) {
+    makeWholeDataFolder();
+    return copyToTestFolder(library);
 }

@@ -15,6 +15,8 @@ struct OwnDataFolder {
     ~OwnDataFolder();
 };
 
-// Puts a built plug-in into the test's folder, with a whole data folder beside it. Answers its
-// path.
+// Puts a built plug-in into the test's folder, and answers its path. There it finds no data folder,
+// so that new instances start with a sound that never changes.
+std::string copyToTestFolder(const std::filesystem::path& library);
+// The same with a whole data folder beside it.
 std::string installInTestFolder(const std::filesystem::path& library);

@@ -28,12 +28,20 @@ std::string moduleOf(const Sound& sound) {
     return folder == "Pattern" ? "Seq1" : folder;
 }
 
+// New instances start with the sound "default". It describes nothing, since what the musician makes
+// of it is his own.
+std::string save(const Table& table, const Sound& sound, SoundDesk& desk) {
+    if (table.holdsModules)
+        return desk.saveModule(moduleOf(sound));
+    return sound.path == "default" ? desk.saveState() : desk.savePreset();
+}
+
 void write(const Table& table, const Sound& sound, const fs::path& data) {
     SoundDesk desk(table.edition, sound);
     const fs::path file = data / table.folder / (sound.path + ".qpf");
     fs::create_directories(file.parent_path());
     std::ofstream stream(file, std::ios::binary);
-    stream << (table.holdsModules ? desk.saveModule(moduleOf(sound)) : desk.savePreset());
+    stream << save(table, sound, desk);
     if (!stream.flush())
         throw std::runtime_error("can't write " + file.string());
 }

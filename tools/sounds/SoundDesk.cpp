@@ -70,10 +70,17 @@ void SoundDesk::addModulation(const std::string& route) {
     set(slot, "Depth1", std::stof(target.at(2)));
 }
 
-// The others stay on the grid, switched off.
+// The others stay on the grid, switched off. The conditioner comes last, as it limits the level.
 void SoundDesk::setEffects(const std::vector<std::string>& effects) {
     const int index = findParameter("FXGrid", "Grid");
     auto grid = *static_cast<const GridStructure*>(engine_.getParameterValueComplex(index));
+    const auto findRow = [&](std::string_view name) {
+        return std::ranges::find_if(grid.cells,
+                                    [=](const auto& row) { return row[0].getName() == name; });
+    };
+    const auto conditioner = findRow("ZazoRar");
+    std::rotate(conditioner, conditioner + 1, findRow(""));
+
     size_t numFound = 0;
     for (auto& row : grid.cells) {
         const bool runs = std::ranges::count(effects, row[0].getName()) > 0;
@@ -117,7 +124,11 @@ void SoundDesk::set(const std::string& module, const std::string& parameter, flo
 std::string SoundDesk::savePreset() {
     std::array<std::string_view, numMetaTexts> texts;
     std::ranges::copy(texts_, texts.begin());
-    return writePresetMeta(texts) + std::string(readPresetMeta(engine_.getStateInfo()).body);
+    return writePresetMeta(texts) + saveState();
+}
+
+std::string SoundDesk::saveState() {
+    return std::string(readPresetMeta(engine_.getStateInfo()).body);
 }
 
 std::string SoundDesk::saveModule(const std::string& module) {

@@ -11,6 +11,7 @@ public:
     SoundDesk(Edition edition, const Sound& sound);
 
     std::string savePreset();
+    std::string saveState();  // the same without the texts about the sound
     std::string saveModule(const std::string& module);
 
 private:
