@@ -4,7 +4,6 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
-#include "AM_View/core/iPresetList.h"
 
 // ---- A parameter ----
 
@@ -51,10 +50,8 @@ AM_ViewControl_StateUndo::Snapshot AM_ViewControl_StateUndo::capture() const {
     AM_View_Interface& engine = viewMan_.getViewInterface();
     Snapshot snapshot;
     snapshot.state = engine.getModuleStateInfo(mainPresetListName);
-    if (const iPresetList* presets = engine.findModule(mainPresetListName)) {
-        snapshot.presetName = presets->getCurrentName();
-        snapshot.presetExtension = presets->getCurrentExtension();
-    }
+    if (const iPresetList* presets = engine.findModule(mainPresetListName))
+        snapshot.preset = presets->getCurrentPlace();
     return snapshot;
 }
 
@@ -67,7 +64,7 @@ void AM_ViewControl_StateUndo::restore(const Snapshot& snapshot) {
     AM_View_Interface& engine = viewMan_.getViewInterface();
     engine.setModuleStateInfo(snapshot.state, mainPresetListName);
     if (iPresetList* presets = engine.findModule(mainPresetListName))
-        presets->setCurrentPresetName(snapshot.presetName, snapshot.presetExtension);
+        presets->setCurrentPresetName(snapshot.preset);
     viewMan_.clock().requestRefreshAll();
 }
 

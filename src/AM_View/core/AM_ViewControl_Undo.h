@@ -2,6 +2,7 @@
 #pragma once
 
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/iPresetList.h"
 #include "AM_View/drawing/AM_UndoObject.h"
 
 // The value of one parameter. The control, which may be null, is revealed on undo and redo.
@@ -52,8 +53,7 @@ public:
 private:
     struct Snapshot {
         std::string state;
-        std::string presetName;
-        std::string presetExtension;
+        PresetPlace preset;
     };
 
     Snapshot capture() const;

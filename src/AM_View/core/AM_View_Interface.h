@@ -304,6 +304,7 @@ private:
     std::unique_ptr<AM_ControlBindings> bindings_;
     CoreIndices core_;
     uint32_t numLoads_ = 0;
+    std::optional<PresetPlace> lastPreset_;  // of the editor before, until the engine loads another
 
     std::vector<ValueName> modulators_;
     uint64_t sourcesInUse_ = 0;  // as the controls know them; bit 0 for source 1

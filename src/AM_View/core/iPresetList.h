@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -26,6 +27,15 @@ struct PresetListRequest {
     std::size_t maximumNameLength = 0;
 };
 
+// What undo steps, and the instance while its editor is shut, remember of the current preset.
+struct PresetPlace {
+    std::string name;
+    std::string extension;
+    // In the library's tree; empty for a preset from elsewhere, and none where only the name is
+    // known.
+    std::optional<std::string> folder = {};
+};
+
 // Owned by the view interface, which finds it by its module name. GUI thread, but for
 // setPendingName.
 class iPresetList {
@@ -41,9 +51,10 @@ public:
     virtual const std::string& getCurrentName() const = 0;
     // With its dot; "host" while the state did not come from a preset file.
     virtual const std::string& getCurrentExtension() const = 0;
-    virtual void setCurrentPresetName(std::string_view name, std::string_view extension) = 0;
-    // Any thread: the name becomes the current one on the next tick.
-    virtual void setPendingName(std::string_view name, std::string_view extension) = 0;
+    virtual PresetPlace getCurrentPlace() const = 0;
+    virtual void setCurrentPresetName(const PresetPlace& preset) = 0;
+    // Any thread: it becomes the current one on the next tick.
+    virtual void setPendingName(PresetPlace preset) = 0;
     // The parameter that receives what a list of tunings loads.
     virtual void setTuningParameter(uint32_t parameterId) = 0;
 

@@ -37,6 +37,8 @@ void AM_View_Interface::bindParameters() {
     AM_STD::trace("PagesOn %d", core_.pagesOn);
 
     // What has happened without an editor is in the values that the new controls start with.
+    if (numLoads_ != countLoads())
+        lastPreset_.reset();
     numLoads_ = countLoads();
     takeChangedBlocks();
 }

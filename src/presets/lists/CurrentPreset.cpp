@@ -7,12 +7,24 @@
 #include "AM_View/core/AM_View_Interface.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "presets/lists/LibraryDatabase.h"
-#include "presets/lists/PresetFiles.h"
+#include "presets/lists/PatchTexts.h"
 #include "presets/lists/PresetNotices.h"
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
 
 #include <utility>
+
+namespace {
+
+CurrentPreset::Identity toIdentity(const PresetPlace& place) {
+    const std::string& extension = place.extension;
+    const bool lacksDot = !extension.empty() && !extension.starts_with('.') &&
+                          extension != CurrentPreset::Identity().extension;
+    return {place.name, (lacksDot ? "." : "") + extension,
+            AM_Presets::DbPath(place.folder.value_or("")), place.folder.has_value()};
+}
+
+}  // namespace
 
 std::optional<CurrentPreset::Path> CurrentPreset::getCurrentFile() const {
     const PresetFileFolder* folder = list_.tree().findFileFolder(current_.folder);
@@ -26,31 +38,33 @@ std::optional<AM_Presets::PresetID> CurrentPreset::getCurrentID() const {
     return database && file ? database->getPresetIDForPath(*file) : std::nullopt;
 }
 
-void CurrentPreset::setCurrentPresetName(std::string_view name, std::string_view extension) {
-    nameCurrentPreset(name, extension, false);
+PresetPlace CurrentPreset::getCurrentPlace() const {
+    return {current_.name, current_.extension,
+            current_.isCertain ? std::optional(current_.folder.text()) : std::nullopt};
 }
 
-void CurrentPreset::setPendingName(std::string_view name, std::string_view extension) {
+void CurrentPreset::setCurrentPresetName(const PresetPlace& preset) {
+    nameCurrentPreset(toIdentity(preset), false);
+}
+
+void CurrentPreset::setPendingName(PresetPlace preset) {
     const std::lock_guard lock(pendingNameMutex_);
-    pendingName_ = {std::string(name), std::string(extension)};
+    pendingName_ = std::move(preset);
 }
 
 void CurrentPreset::applyPendingName() {
     std::unique_lock lock(pendingNameMutex_);
-    const std::optional<Identity> pending = std::exchange(pendingName_, {});
+    const std::optional<PresetPlace> pending = std::exchange(pendingName_, {});
     lock.unlock();
     if (!pending)
         return;
-    nameCurrentPreset(pending->name, pending->extension, !isPositionPending_);
+    nameCurrentPreset(toIdentity(*pending), !isPositionPending_);
     viewMan_.painter().invalidateRect();
     viewMan_.infoLines().presetNameChanged();
 }
 
-void CurrentPreset::nameCurrentPreset(std::string_view name, std::string_view extension,
-                                      bool keepsRoot) {
-    const bool lacksDot =
-        !extension.empty() && !extension.starts_with('.') && extension != Identity().extension;
-    current_ = {std::string(name), (lacksDot ? "." : "") + std::string(extension)};
+void CurrentPreset::nameCurrentPreset(Identity preset, bool keepsRoot) {
+    current_ = std::move(preset);
     if (list_.isMainList())
         setDisplayRootFolderFromAudioMan(keepsRoot);
     locateCurrentPreset();
@@ -85,38 +99,71 @@ void CurrentPreset::setDisplayRootFolderFromAudioMan(bool keepsRoot) {
         list_.shown().showFolder(*folder);
 }
 
-// All that is known is its name: the stored folder is asked, then the rows, then the library.
+// Where all that is known is its name, the stored folder is asked, then the rows, then the library.
 void CurrentPreset::locateCurrentPreset() {
+    if (list_.library().isDatabaseReady() && !current_.folder.empty() && !getCurrentID())
+        current_ = {current_.name, current_.extension};  // it has been moved since
     const Database* database = list_.library().getDatabase(Access::read);
-    const DbPath stored(getCoreText("PFold"));
-    if (database && database->getPresetID(current_.name, current_.extension, stored))
-        current_.folder = stored;
+    if (const DbPath stored(getCoreText("PFold")); database && !current_.isCertain) {
+        completeCutName(stored);
+        if (database->getPresetID(current_.name, current_.extension, stored))
+            current_.folder = stored;
+    }
     list_.shown().whenListed([this] {
-        if (current_.folder.empty())
-            locateCurrentPresetByName();
+        const bool isKnown =
+            current_.isCertain || !current_.folder.empty() || locateCurrentPresetByName();
         list_.shown().selectCurrentPreset();
         list_.shown().notifySelectionChanged();
+        isKnown ? list_.texts().renewPatchMeta() : list_.texts().keepPatchMeta();
     });
 }
 
-void CurrentPreset::locateCurrentPresetByName() {
+// The state has room for 63 bytes of the file's name.
+void CurrentPreset::completeCutName(const DbPath& folder) {
+    constexpr std::size_t longestCharacter = 4;
+    const std::string stored = current_.name + current_.extension;
+    PresetFolder* shown = stored.size() + longestCharacter >= list_.getMaxNameLength()
+                              ? list_.tree().findFolder(folder)
+                              : nullptr;
+    if (!shown)
+        return;
+    for (const PresetListItem& item : shown->getPresets()) {
+        const auto& [name, extension] = std::tie(item.data().name, item.data().extension);
+        if ((name + extension).starts_with(stored)) {
+            current_.name = name;
+            current_.extension = extension;
+            return notifyCurrentPreset(false);
+        }
+    }
+}
+
+// False also where several presets have that name, and any of them may be meant.
+bool CurrentPreset::locateCurrentPresetByName() {
+    const Database* database = list_.library().getDatabase(Access::read);
+    const std::vector<PresetID> named =
+        database ? database->findPresets(current_.name, current_.extension)
+                 : std::vector<PresetID>();
     if (const ShownPresets::Row row =
             list_.shown().findItemForPath(current_.name + current_.extension);
         row.item) {
         current_.folder = row.item->data().folderDBPath;
-    } else if (const Database* database = list_.library().getDatabase(Access::read)) {
-        const std::vector<PresetID> named =
-            database->findPresets(current_.name, current_.extension);
-        if (!named.empty())
-            current_.folder = database->getPresetPath(named.front());
+    } else if (!named.empty()) {
+        current_.folder = database->getPresetPath(named.front());
         if (PresetFolder* folder = list_.tree().findFolder(current_.folder))
             list_.shown().showFolder(*folder);
     }
+    return named.size() == 1;
+}
+
+CurrentPreset::Identity CurrentPreset::identify(const Path& file) const {
+    const PresetFileFolder* folder = list_.tree().findFileFolder(file.parent_path());
+    return {file.stem(), file.extension(), folder ? folder->getDBPath() : DbPath(), true};
 }
 
 void CurrentPreset::showAsCurrent(Identity preset) {
     list_.shown().awaitRows();
     current_ = std::move(preset);
+    list_.texts().keepPatchMeta();
     isCurrentLocated_ = true;
     isPositionPending_ = false;
     if (PresetFolder* folder = list_.tree().findFolder(current_.folder);
@@ -149,9 +196,10 @@ void CurrentPreset::notifyCurrentPreset(bool wasLoaded) {
 void CurrentPreset::followMovedPreset(const Path& from, const Path& to) {
     if (getCurrentFile() != from)
         return;
-    const PresetFileFolder* folder = list_.tree().findFileFolder(to.parent_path());
     const bool showsItsFolder = list_.shown().getDisplayedFolderPath() == current_.folder;
-    current_ = {to.stem(), to.extension(), folder ? folder->getDBPath() : DbPath()};
+    const bool wasCertain = current_.isCertain;
+    current_ = identify(to);
+    current_.isCertain = wasCertain;
     sendCurrentPresetToAudioMan(showsItsFolder ? current_.folder
                                                : list_.shown().getDisplayedFolderPath());
     notifyCurrentPreset(true);
@@ -173,20 +221,4 @@ void CurrentPreset::followTree() {
 void CurrentPreset::updateCurrentPresetInfo() {
     if (list_.getKind() != PresetListKind::tuning)
         restorePoint_ = {current_, viewInterface().getModuleStateInfo(list_.getModuleName())};
-}
-
-void CurrentPreset::updatePatchMeta() {
-    const std::optional<PresetID> current = getCurrentID();
-    if (!current)
-        return;
-    const AM_Presets::PresetMeta meta = database()->getPresetMeta(*current);
-    setCoreText("MetaB", meta.bank);
-    setCoreText("MetaA", meta.author);
-    setCoreText("MetaD", meta.desc);
-    setCoreText("MetaH", meta.use);
-    for (const auto& [parameter, group] : {std::pair{"MetaCat", AM_Tags::categoriesGroupName},
-                                           {"MetaF", AM_Tags::featuresGroupName},
-                                           {"MetaCha", AM_Tags::characterGroupName}})
-        if (const auto tags = PresetFiles::listTags(group, meta, database()->tagDescription()))
-            setCoreText(parameter, *tags);
 }

@@ -10,7 +10,8 @@ public:
     struct Identity {
         std::string name = "...";
         std::string extension = "host";
-        DbPath folder = {};  // empty when it is no preset of the tree
+        DbPath folder = {};      // empty when it is no preset of the tree
+        bool isCertain = false;  // else the folder is a guess by the name
     };
     // The browser sets it when it is shown.
     struct RestorePoint {
@@ -28,14 +29,17 @@ public:
     // Looked up afresh, since every scan gives new IDs.
     std::optional<PresetID> getCurrentID() const;
 
+    PresetPlace getCurrentPlace() const;
     // Also takes the browser's position from the instance's state.
-    void setCurrentPresetName(std::string_view name, std::string_view extension);
+    void setCurrentPresetName(const PresetPlace& preset);
     // Any thread.
-    void setPendingName(std::string_view name, std::string_view extension);
+    void setPendingName(PresetPlace preset);
     void applyPendingName();
     // Receives the name of a module preset or a tuning that is loaded or saved.
     void setNameParameter(uint32_t parameterId) { nameParameter_ = parameterId; }
 
+    // The preset in that file, which has been loaded or saved.
+    Identity identify(const Path& file) const;
     // Its folder is shown unless the rows hold it already.
     void showAsCurrent(Identity preset);
     // Neither views nor engine hear of these two.
@@ -52,14 +56,12 @@ public:
     void updateCurrentPresetInfo();
     void dropRestorePoint() { restorePoint_.reset(); }
 
-    // The instance's own copy of the preset's texts and tags, which its next save writes.
-    void updatePatchMeta();
-
 private:
-    void nameCurrentPreset(std::string_view name, std::string_view extension, bool keepsRoot);
+    void nameCurrentPreset(Identity preset, bool keepsRoot);
     void setDisplayRootFolderFromAudioMan(bool keepsRoot);
     void locateCurrentPreset();
-    void locateCurrentPresetByName();
+    bool locateCurrentPresetByName();
+    void completeCutName(const DbPath& folder);
 
     Identity current_;
     std::optional<RestorePoint> restorePoint_;
@@ -69,5 +71,5 @@ private:
     bool isPositionPending_ = true;  // that of the instance's state waits for the database
 
     std::mutex pendingNameMutex_;
-    std::optional<Identity> pendingName_;
+    std::optional<PresetPlace> pendingName_;
 };

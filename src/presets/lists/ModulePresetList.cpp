@@ -10,6 +10,7 @@
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/LibraryFiles.h"
+#include "presets/lists/PatchTexts.h"
 #include "presets/lists/PresetLoading.h"
 #include "presets/lists/PresetNotices.h"
 #include "presets/lists/PresetSaving.h"
@@ -28,6 +29,7 @@ struct ModulePresetList::Parts {
           tags(list),
           shown(list),
           current(list),
+          texts(list),
           loading(list),
           saving(list) {}
 
@@ -39,6 +41,7 @@ struct ModulePresetList::Parts {
     PresetTagging tags;
     ShownPresets shown;
     CurrentPreset current;
+    PatchTexts texts;
     PresetLoading loading;
     PresetSaving saving;
 };
@@ -92,6 +95,10 @@ ShownPresets& ModulePresetList::shown() const {
 
 CurrentPreset& ModulePresetList::current() const {
     return parts_->current;
+}
+
+PatchTexts& ModulePresetList::texts() const {
+    return parts_->texts;
 }
 
 PresetLoading& ModulePresetList::loading() const {
@@ -168,12 +175,16 @@ const std::string& ModulePresetList::getCurrentExtension() const {
     return current().getCurrentExtension();
 }
 
-void ModulePresetList::setCurrentPresetName(std::string_view name, std::string_view extension) {
-    current().setCurrentPresetName(name, extension);
+PresetPlace ModulePresetList::getCurrentPlace() const {
+    return current().getCurrentPlace();
 }
 
-void ModulePresetList::setPendingName(std::string_view name, std::string_view extension) {
-    current().setPendingName(name, extension);
+void ModulePresetList::setCurrentPresetName(const PresetPlace& preset) {
+    current().setCurrentPresetName(preset);
+}
+
+void ModulePresetList::setPendingName(PresetPlace preset) {
+    current().setPendingName(std::move(preset));
 }
 
 void ModulePresetList::setTuningParameter(uint32_t parameterId) {

@@ -10,6 +10,7 @@
 
 class CurrentPreset;
 class LibraryFiles;
+class PatchTexts;
 class LibraryDatabase;
 class PresetLoading;
 class PresetNotices;
@@ -50,6 +51,7 @@ public:
     ShownPresets& shown() const;
     // What plays
     CurrentPreset& current() const;
+    PatchTexts& texts() const;
     PresetLoading& loading() const;
     PresetSaving& saving() const;
 
@@ -85,8 +87,9 @@ private:
     // For the editor's core, which doesn't know the parts.
     const std::string& getCurrentName() const override;
     const std::string& getCurrentExtension() const override;
-    void setCurrentPresetName(std::string_view name, std::string_view extension) override;
-    void setPendingName(std::string_view name, std::string_view extension) override;
+    PresetPlace getCurrentPlace() const override;
+    void setCurrentPresetName(const PresetPlace& preset) override;
+    void setPendingName(PresetPlace preset) override;
     void setTuningParameter(uint32_t parameterId) override;
     void selectNextPreset() override;
     void selectPreviousPreset() override;

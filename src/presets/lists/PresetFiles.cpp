@@ -39,6 +39,18 @@ std::string_view bodyBehindMeta(std::string_view text, const PresetMetaBlock& bl
     return body;
 }
 
+// A top-level group's tags as a meta block lists them.
+std::string listTags(std::string_view groupName, const AM_Presets::PresetMeta& meta,
+                     const AM_Tags::Description& description) {
+    const AM_Tags::TagGroup* group = description.findTagGroup(groupName, std::nullopt);
+    if (!group)
+        return {};
+    std::vector<AM_Tags::TagID> tags;
+    for (const AM_Tags::Tag& tag : description.buildTagEntries(group->tagGroupID, meta.tags))
+        tags.push_back(tag.tagID);
+    return description.getTagName(tags, AM_Tags::NameForm::stored);
+}
+
 std::string makeMetaBlock(const AM_Presets::PresetMeta& meta,
                           const AM_Tags::Description& description, const PresetMetaBlock& old) {
     std::string block = "/*@Meta\n\n";
@@ -52,7 +64,7 @@ std::string makeMetaBlock(const AM_Presets::PresetMeta& meta,
     add("Usage", escapeMetaText(meta.use));
     for (const AM_Tags::TagGroup& group : description.groups)
         if (!group.parentID)
-            add(group.name, *listTags(group.name, meta, description));
+            add(group.name, listTags(group.name, meta, description));
     // While the tag definition is missing or broken, the database knows nothing of the file's tags.
     for (const auto& [key, text] : {std::pair{AM_Tags::categoriesGroupName, MetaText::categories},
                                     {AM_Tags::featuresGroupName, MetaText::features},
@@ -161,19 +173,8 @@ bool copyToBackup(const Path& file) {
 }
 
 void restoreLoneBackup(const Path& file) {
-    if (std::error_code ignored; !isPresent(file))
+    if (std::error_code ignored; isNativePresetFile(file) && !isPresent(file))
         rename(Path(file.native() + ".bkp"), file, ignored);
-}
-
-std::optional<std::string> listTags(std::string_view groupName, const AM_Presets::PresetMeta& meta,
-                                    const AM_Tags::Description& description) {
-    const AM_Tags::TagGroup* group = description.findTagGroup(groupName, std::nullopt);
-    if (!group)
-        return std::nullopt;
-    std::vector<AM_Tags::TagID> tags;
-    for (const AM_Tags::Tag& tag : description.buildTagEntries(group->tagGroupID, meta.tags))
-        tags.push_back(tag.tagID);
-    return description.getTagName(tags, AM_Tags::NameForm::stored);
 }
 
 bool rewritePresetMeta(const Path& file, const AM_Presets::PresetMeta& meta,

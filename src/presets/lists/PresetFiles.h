@@ -43,9 +43,6 @@ bool copyToBackup(const Path& file);
 // Older versions moved a preset aside while they rewrote it, and a crash left it there.
 void restoreLoneBackup(const Path& file);
 
-// A top-level group's tags as a meta block lists them; nothing when there is no such group.
-std::optional<std::string> listTags(std::string_view groupName, const AM_Presets::PresetMeta& meta,
-                                    const AM_Tags::Description& description);
 // Replaces the meta block; the bytes behind it stay as they are.
 bool rewritePresetMeta(const Path& file, const AM_Presets::PresetMeta& meta,
                        const AM_Tags::Description& description);

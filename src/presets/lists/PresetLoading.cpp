@@ -13,6 +13,7 @@
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/PatchTexts.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetStateReader.h"
 #include "presets/lists/PresetTree.h"
@@ -28,6 +29,24 @@ bool changeWithUndo(AM_ViewMan& viewMan, const std::function<bool()>& change) {
     viewMan.history().addUndoObject(std::move(record));
     viewMan.history().commitUndoStep();
     return true;
+}
+
+// What is said of a file that isn't loaded; keys of the locale.
+constexpr std::string_view damaged = "'{filename}' is damaged, or no preset for this plug-in.";
+constexpr std::string_view ofAModule =
+    "'{filename}' holds the settings of one module, not a whole sound.";
+constexpr std::string_view ofAnotherModule = "'{filename}' was made for another module.";
+
+// Behind the first section's name stands a value, or the mark of the binary part.
+bool hasSettings(std::string_view state) {
+    for (std::size_t line = state.find("#cm="); line != state.npos; line = state.find('\n', line)) {
+        line = state.find_first_not_of("\r\n", line);
+        const std::string_view text = state.substr(std::min(line, state.size()));
+        if (text.starts_with("$$$$") ||
+            (!text.starts_with('#') && text.substr(0, text.find('\n')).find('=') != text.npos))
+            return true;
+    }
+    return false;
 }
 
 // Once round the tree, ending with the start. Without one, the file folders from their one end.
@@ -64,9 +83,7 @@ bool PresetLoading::loadAsCurrent(const Path& file, Failures failures) {
     return changeWithUndo(viewMan_, [&] {
         if (!loadFile(file, failures))
             return false;
-        const PresetFileFolder* folder = list_.tree().findFileFolder(file.parent_path());
-        list_.current().showAsCurrent(
-            {file.stem(), file.extension(), folder ? folder->getDBPath() : DbPath()});
+        list_.current().showAsCurrent(list_.current().identify(file));
         viewInterface().sendCom("AudioMan", "PRESET_CHANGED_VIA_GUI");
         return true;
     });
@@ -75,19 +92,29 @@ bool PresetLoading::loadAsCurrent(const Path& file, Failures failures) {
 bool PresetLoading::loadFile(const Path& file, Failures failures) {
     if (!list_.library().checkFileExists(file, failures == Failures::told))
         return false;
-    if (list_.getKind() == PresetListKind::tuning ? loadTuning(file) : loadState(file))
-        return true;
-    if (failures == Failures::told)
+    const std::string_view problem =
+        list_.getKind() == PresetListKind::tuning ? loadTuning(file) : loadState(file);
+    if (!problem.empty() && failures == Failures::told)
         prompts_.tellError("Loading preset failed!",
-                           prompts_.text("'{filename}' is damaged, or no preset for this plug-in.",
-                                         {{"filename", file.filename().native()}}));
-    return false;
+                           prompts_.text(problem, {{"filename", file.filename().native()}}));
+    return problem.empty();
 }
 
-bool PresetLoading::loadState(const Path& file) {
+std::string_view PresetLoading::loadState(const Path& file) {
     const std::optional<std::string> state = readPresetState(file, viewInterface().getPluginId());
-    if (!state || !viewInterface().setModuleStateInfo(*state, list_.getModuleName()))
-        return false;
+    if (!state || !hasSettings(*state))
+        return damaged;
+    const std::string section = AM_Parser::scanPresetHeader(*state).section;
+    if (list_.isMainList() && section != "main")
+        return ofAModule;
+    const std::string before =
+        list_.isMainList() ? "" : viewInterface().getModuleStateInfo(list_.getModuleName());
+    if (!viewInterface().setModuleStateInfo(*state, list_.getModuleName()))
+        return damaged;
+    // The engine passes over what it doesn't find in the module.
+    if (!list_.isMainList() && section != AM_Parser::scanPresetHeader(before).section &&
+        before == viewInterface().getModuleStateInfo(list_.getModuleName()))
+        return ofAnotherModule;
     const ParamInfo* outdated = viewInterface().findParameterByName("PCore", "outDtd");
     if (outdated && viewInterface().getParameterValue(static_cast<int>(outdated->ParamID)) != 0.0f)
         prompts_.tell("Plug-In too old for Preset!",
@@ -96,24 +123,24 @@ bool PresetLoading::loadState(const Path& file) {
                           "\n\n" +
                           prompts_.text("Please download the latest updates from {address}.",
                                         {{"address", makerSite}}));
-    return true;
+    return {};
 }
 
-bool PresetLoading::loadTuning(const Path& file) {
+std::string_view PresetLoading::loadTuning(const Path& file) {
     constexpr float highestPitch = 150.0f;
     if (!tuningParameter_) {
         AM_STD::traceText("Error can't load tuning: Tune Parameter ID not set.");
-        return false;
+        return damaged;
     }
     const AM_FileView::Buffer text = AM_FileView::FileMap::open(file);
     if (text.size() == 0)
-        return false;
+        return damaged;
     TuningTable table = parseTuningText(text.text());
     for (float& pitch : table)
         pitch = std::min(pitch, highestPitch);
     viewInterface().view_setParameter(static_cast<int>(*tuningParameter_),
                                       AM_PortValue::record(table));
-    return true;
+    return {};
 }
 
 void PresetLoading::selectNextPreset() {
@@ -168,6 +195,7 @@ void PresetLoading::reloadCurrentPreset() {
         changeWithUndo(viewMan_, [&] {
             viewInterface().setModuleStateInfo(restorePoint->state, list_.getModuleName());
             list_.current().showAsCurrent(restorePoint->preset);
+            list_.texts().renewPatchMeta();
             return true;
         });
 }

@@ -26,8 +26,9 @@ public:
     void setTuningParameter(uint32_t parameterId) { tuningParameter_ = parameterId; }
 
 private:
-    bool loadTuning(const Path& file);
-    bool loadState(const Path& file);
+    // Both give what went wrong, as a key of the locale; empty for nothing.
+    std::string_view loadTuning(const Path& file);
+    std::string_view loadState(const Path& file);
     void step(bool forwards);
     bool loadFirstFrom(std::int64_t index, bool forwards);
 

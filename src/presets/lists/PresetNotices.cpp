@@ -8,6 +8,7 @@
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/PatchTexts.h"
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
 
@@ -94,10 +95,12 @@ void PresetNotices::applyNotices(const Notices& notices) {
         list_.tree().setUpOnce();
         list_.current().followTree();
     }
-    if (rowsChanged)
+    if (rowsChanged) {
+        list_.texts().updatePatchMeta();
         list_.shown().refreshDisplayedFolder(true);
-    else if (notices.presets)
+    } else if (notices.presets) {
         post(AM_Message_PresetChanged, list_.getModuleName());
+    }
 
     if (valuesChanged || notices.look)
         post(AM_Message_PresetListReady, list_.getModuleName());

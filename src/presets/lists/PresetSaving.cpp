@@ -10,6 +10,7 @@
 #include "presets/basics/PresetFileKind.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/PatchTexts.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetLoading.h"
 #include "presets/lists/PresetNotices.h"
@@ -38,6 +39,29 @@ std::optional<bool> askOverwrite(const PresetPrompts& prompts, const std::filesy
         return answer != "Overwrite";
     return std::nullopt;
 }
+
+// A load leaves locked knobs alone, so a conversion would give all presets the values of the user.
+class LiftedLocks {
+public:
+    explicit LiftedLocks(AM_View_Interface& engine) : engine_(engine) {
+        for (int index = 0; index < engine.getNumParameters(); ++index)
+            if (const ParamInfo& info = *engine.getParamInfo(index);
+                info.hasFlag(ParamFlag::locked)) {
+                engine.lockParameter(info, false);
+                locked_.push_back(&info);
+            }
+    }
+    ~LiftedLocks() {
+        for (const ParamInfo* info : locked_)
+            engine_.lockParameter(*info, true);
+    }
+    LiftedLocks(const LiftedLocks&) = delete;
+    LiftedLocks& operator=(const LiftedLocks&) = delete;
+
+private:
+    AM_View_Interface& engine_;
+    std::vector<const ParamInfo*> locked_;
+};
 
 struct Conversion {
     PresetListItem::Data preset;
@@ -166,9 +190,10 @@ bool PresetSaving::checkListedName(std::string_view title, const Path& file) con
 
 bool PresetSaving::saveWithName(std::string_view name, bool keepSelection,
                                 PresetFileFolder* folder) {
-    if (list_.isMainList())
-        return savePatch(name, {.quiet = true, .keepSelection = keepSelection, .folder = folder});
-    return list_.getKind() == PresetListKind::module && saveModulePreset(name);
+    if (!list_.isMainList())
+        return list_.getKind() == PresetListKind::module && saveModulePreset(name);
+    list_.texts().updatePatchMeta();
+    return savePatch(name, {.quiet = true, .keepSelection = keepSelection, .folder = folder});
 }
 
 bool PresetSaving::savePatch(std::string_view name, SaveOptions options) {
@@ -182,7 +207,7 @@ bool PresetSaving::savePatch(std::string_view name, SaveOptions options) {
         return false;
     // A namesake in another folder, such as the user's own beside a factory sound, is other work.
     const CurrentPreset::Identity& current = list_.current().getCurrentPreset();
-    const bool isCurrentPreset = folder->getDBPath() == current.folder &&
+    const bool isCurrentPreset = current.isCertain && folder->getDBPath() == current.folder &&
                                  file->filename() == current.name + current.extension;
     const std::optional<bool> keepsBackup =
         options.quiet && isCurrentPreset ? false : askOverwrite(prompts_, *file);
@@ -224,7 +249,7 @@ bool PresetSaving::writePatch(const Path& file, const DbPath& folder, bool keeps
     const CurrentPreset::Identity before = current.getCurrentPreset();
     const std::string fileBefore = getCoreText("PFile"), folderBefore = getCoreText("PFold");
     if (viewInterface().getPresetFormat() != AM_PresetFormat::rackExtension)
-        current.setCurrentPreset({file.stem(), file.extension(), folder});
+        current.setCurrentPreset({file.stem(), file.extension(), folder, true});
     current.sendCurrentPresetToAudioMan(folder);
 
     const ParamInfo* leavesOutInstance = viewInterface().findParameterByName("PCore", "0Instnc");
@@ -332,7 +357,7 @@ bool PresetSaving::saveModulePreset(std::string_view name) {
         return false;
 
     list_.notices().notifyFilesChanged();
-    list_.current().showAsCurrent({file.stem(), file.extension(), folder->getDBPath()});
+    list_.current().showAsCurrent(list_.current().identify(file));
     return true;
 }
 
@@ -350,6 +375,7 @@ void PresetSaving::convertPresets(const Records& presets) {
 
     const CurrentPreset::RestorePoint before = {list_.current().getCurrentPreset(),
                                                 viewInterface().getModuleStateInfo()};
+    const LiftedLocks lifted(viewInterface());
     std::size_t unread = 0;
     // Namesakes get counted names. A file that is its own target keeps its name, and so is never
     // replaced before it has been read.

@@ -5,6 +5,7 @@
 #include "presets/folders/PresetMetaFolders.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/PatchTexts.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetNotices.h"
 #include "presets/lists/PresetTree.h"
@@ -159,9 +160,7 @@ bool PresetTagging::writeHeaders(const std::vector<PresetID>& presets) {
     }
     if (!areAllWritten)
         prompts_.tellFileError("Saving preset failed!");
-    if (const std::optional<PresetID> current = list_.current().getCurrentID();
-        current && std::ranges::count(presets, *current))
-        list_.current().updatePatchMeta();
+    list_.texts().updatePatchMeta();
     return areAllWritten;
 }
 

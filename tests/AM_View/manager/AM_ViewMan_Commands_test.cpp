@@ -28,8 +28,9 @@ struct SteppedList : iPresetList {
     AM_Clipboard::ListIdentity getIdentity() const override { return {}; }
     const std::string& getCurrentName() const override { return name; }
     const std::string& getCurrentExtension() const override { return name; }
-    void setCurrentPresetName(std::string_view, std::string_view) override {}
-    void setPendingName(std::string_view, std::string_view) override {}
+    PresetPlace getCurrentPlace() const override { return {}; }
+    void setCurrentPresetName(const PresetPlace&) override {}
+    void setPendingName(PresetPlace) override {}
     void setTuningParameter(uint32_t) override {}
     void selectNextPreset() override { ++position; }
     void selectPreviousPreset() override { --position; }

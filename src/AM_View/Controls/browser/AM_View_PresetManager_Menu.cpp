@@ -150,7 +150,7 @@ void AM_View_PresetManager::openRenameFolderDialog(const PresetFolder& folder) {
         "rename {folderType}", {{"folderType", folder.getTypeName()}});
     viewMan().prompts().showDialog("AM_View_PresetManager.renameFolder",
                                    {AM_Dialog::makeTextProperty("Title", title),
-                                    AM_Dialog::makeTextProperty("Name", folder.getFileName()),
+                                    AM_Dialog::makeTextProperty("Name", folder.getLabel()),
                                     AM_Dialog::makeSizeProperty("Name", folderNameSize)},
                                    rename);
 }

@@ -10,6 +10,7 @@
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PatchTexts.h"
 #include "presets/lists/PresetSaving.h"
 
 namespace {
@@ -53,6 +54,7 @@ void AM_View_PresetSaver::openSavePatchDialog() {
     const ModulePresetList* list = getList();
     if (!list || !list->library().isDatabaseReady())
         return;
+    list->texts().updatePatchMeta();
     if (viewInterface().getPresetFormat() == AM_PresetFormat::host)
         return askAndSave("AM_View_PresetSaver.saveNativePatch", {},
                           list->current().getCurrentName(), &AM_View_PresetSaver::savePatch);
@@ -72,6 +74,7 @@ void AM_View_PresetSaver::openSavePatchDialog() {
 void AM_View_PresetSaver::savePatch(ModulePresetList& list, const std::string& name,
                                     const AM_Dialog::Result& result) {
     AM_View_Interface& engine = viewInterface();
+    list.texts().updatePatchMeta();
     std::vector<std::pair<const ParamInfo*, std::string>> textsBefore;
     for (const SaveDialogField& field : saveDialogFields) {
         const ParamInfo* parameter = engine.findParameterByName("PCore", field.parameter);

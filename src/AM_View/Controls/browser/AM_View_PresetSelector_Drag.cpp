@@ -3,7 +3,7 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
 #include "AM_View/Controls/browser/AM_View_PresetSelector.h"
-#include "presets/folders/PresetFolder.h"
+#include "presets/folders/PresetFileFolder.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetTransfers.h"

@@ -7,6 +7,7 @@
 #include "Platform/AM_Input.h"
 #include "presets/folders/PresetFavouriteFolders.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/tags/AM_Tags_Description.h"
 
 namespace {
 

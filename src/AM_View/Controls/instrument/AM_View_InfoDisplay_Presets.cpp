@@ -129,7 +129,8 @@ void AM_View_InfoDisplay::initPluginState() {
     ModulePresetList* list = ModulePresetList::find(viewMan());
     storePresetPlace(list);
     if (list) {
-        list->current().setCurrentPresetName(initPresetName, initPresetExtension);
+        list->current().setCurrentPresetName(
+            {std::string(initPresetName), std::string(initPresetExtension), ""});
         list->shown().clearSelection(true);
     }
     viewMan().history().commitUndoStep();
