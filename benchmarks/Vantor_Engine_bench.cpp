@@ -106,6 +106,7 @@ void start(benchmark::State& state, Edition edition) {
 BENCHMARK_CAPTURE(startSound, vantor5_silent, Edition::vantor5, 0)->PLAYED;
 BENCHMARK_CAPTURE(startSound, vantor5_one_note, Edition::vantor5, 1)->PLAYED;
 BENCHMARK_CAPTURE(startSound, vantor5_eight_notes, Edition::vantor5, 8)->PLAYED;
+BENCHMARK_CAPTURE(startSound, vantor1_silent, Edition::vantor1, 0)->PLAYED;
 BENCHMARK_CAPTURE(startSound, vantor1_one_note, Edition::vantor1, 1)->PLAYED;
 BENCHMARK_CAPTURE(hold, vantor1_one_note, Edition::vantor1, 1, {})->PLAYED;
 BENCHMARK_CAPTURE(release, vantor1_asleep, Edition::vantor1)->PLAYED;

@@ -10,6 +10,9 @@ struct AM_TextCommand {
     const char* value;
 };
 
+// What AM_Message_VoiceIdle tells.
+enum class VoiceIdleness : uint32_t { sounding, silent, longSilent };
+
 enum AM_Message : uint32_t {
     // Every object
     AM_Message_HostClosing = 0,      // the object host goes; forget it
@@ -43,7 +46,7 @@ enum AM_Message : uint32_t {
     AM_Message_MidiAssignChanged = 192,
     AM_Message_GlobalQuality = 193,  // value: an offset to the modules' quality levels
     AM_Message_SleepyMode = 194,     // value: 0 or 1
-    AM_Message_VoiceIdle = 195,      // value: 1 once the voice has fallen silent
+    AM_Message_VoiceIdle = 195,      // value: a VoiceIdleness
 
     // Controls, graphics and colours
     AM_Message_ModulationLink = 29,  // value: parameter or -1; data: the slot's description

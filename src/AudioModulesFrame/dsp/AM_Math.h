@@ -3,6 +3,7 @@
 
 #include "AudioModulesFrame/dsp/AM_Kernels.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
 #include <cstdint>
@@ -81,6 +82,14 @@ AM_INLINE Float4 min(Float4 a, Float4 b) {
 }
 AM_INLINE Float4 max(Float4 a, Float4 b) {
     return _mm_max_ps(a, b);
+}
+
+// The largest magnitude of a number of samples, a multiple of 4. What is no number doesn't count.
+AM_INLINE float findPeak(const float* samples, uint32_t count) {
+    Float4 peaks = {};
+    for (uint32_t i = 0; i < count; i += 4)
+        peaks = max(fabs(load(samples + i)), peaks);
+    return std::max(std::max(peaks[0], peaks[1]), std::max(peaks[2], peaks[3]));
 }
 
 // ---- windows -------------------------------------------------------------------------------

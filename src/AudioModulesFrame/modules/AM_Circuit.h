@@ -14,8 +14,10 @@ struct VoiceInfo;
 // What a module's routine gets to know about this run of it: one record per child of a circuit, or
 // per voice in a voice circuit.
 struct circuitModule {
-    static constexpr uint32_t runs = 0x1;    // the module is switched on, or still fading out
-    static constexpr uint32_t ended = 0x20;  // set by the module: it has fallen silent
+    static constexpr uint32_t runs = 0x1;  // the module is switched on, or still fading out
+    // Set by the module: it has fallen silent, or moves on though it is.
+    static constexpr uint32_t ended = 0x20;
+    static constexpr uint32_t moves = 0x40;
 
     std::byte* state = nullptr;   // the module's state block
     float* parameters = nullptr;  // its parameter block, or a modulated copy of it
@@ -35,6 +37,11 @@ struct circuitModule {
     float dryLevel = 0.0f;
     float dryStep = 0.0f;
     bool isFading() const { return dryStep != 0.0f; }
+
+    // Set by an effect whose input comes back later: how loud that is now, mixed in or not, and for
+    // how many seconds it may be silent in between.
+    float echoPeak = 0.0f;
+    float echoPause = 0.0f;
 
     template <typename State>
     State& getState() const {
@@ -114,6 +121,9 @@ public:
     // state: several threads may call it for different voices.
     static void runModuleGroup(uint32_t first, uint32_t count, circuitModule* const* records,
                                globalData* const* globals, uint32_t numVoices);
+    // In place of runModule, while a child stands still: only its modulation goes on.
+    static void skipModule(uint32_t first, uint32_t count, circuitModule record,
+                           const globalData& globals);
 
     // The slots of the global matrix that belong to this circuit.
     void applyMatrix(uint32_t first, uint32_t count, globalData& globals) const;

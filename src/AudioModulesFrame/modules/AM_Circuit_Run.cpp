@@ -145,6 +145,12 @@ void AM_CircuitObject::runModule(uint32_t first, uint32_t count, circuitModule& 
     record.parameters = block;
 }
 
+void AM_CircuitObject::skipModule(uint32_t first, uint32_t count, circuitModule record,
+                                  const globalData& globals) {
+    ParameterCopy copy;
+    modulate(record, copy, first, count, globals);
+}
+
 void AM_CircuitObject::runModuleGroup(uint32_t first, uint32_t count, circuitModule* const* records,
                                       globalData* const* globals, uint32_t numVoices) {
     if (!records[0]->groupRoutine || records[0]->isFading()) {

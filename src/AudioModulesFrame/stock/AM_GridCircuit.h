@@ -3,7 +3,9 @@
 
 #include "AudioModulesFrame/basics/AM_TripleBuffer.h"
 #include "AudioModulesFrame/modules/AM_Circuit.h"
+#include "AudioModulesFrame/modules/AM_ParameterWatch.h"
 #include "AudioModulesFrame/stock/AM_GridFader.h"
+#include "AudioModulesFrame/stock/AM_GridRest.h"
 #include "AudioModulesFrame/stock/AM_GridStructure.h"
 
 #include <array>
@@ -47,6 +49,8 @@ public:
         std::span<const std::string_view> path) override;
     bool isActive(uint32_t moduleID) override;
 
+    void reinitialize(globalData& globals) override;
+
     // --- Rendering, audio thread
 
     // What is to run then runs at once, without fades.
@@ -59,6 +63,7 @@ protected:
 
 private:
     static constexpr uint32_t maxModules = GridStructure::maxRows * GridStructure::maxColumns;
+    static constexpr uint32_t columnWidth = 2;  // channels
 
     struct Module {
         AM_AudioObject* object = nullptr;
@@ -66,7 +71,11 @@ private:
     };
 
     static void runGrid(uint32_t first, uint32_t count, circuitModule& record, globalData& globals);
-    void renderModules(uint32_t first, uint32_t count, circuitModule& record, globalData& globals);
+    void renderSpan(uint32_t first, uint32_t count, circuitModule& record, globalData& globals);
+    // Returns what the modules say of themselves.
+    AM_GridRest::Effects renderModules(uint32_t first, uint32_t count, circuitModule& record,
+                                       globalData& globals);
+    void skipModules(uint32_t first, uint32_t count, const globalData& globals);
     void takeOverOrder();
 
     // Puts a structure that may come from anywhere in order, then has it rendered
@@ -94,5 +103,7 @@ private:
     AM_GridFader fader_;
     bool settlesAtOnce_ = true;
     bool isBypassed_ = false;
+    AM_ParameterWatch knobs_;
+    AM_GridRest rest_;
     std::array<float, maxModules> moduleStates_{};  // meters: 1 while a module is switched on
 };

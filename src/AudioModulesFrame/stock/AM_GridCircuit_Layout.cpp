@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr uint32_t columnWidth = 2;  // channels
-
 // A structure of another size can't be read; all modules are switched off then.
 bool hasPossibleSize(const GridStructure& structure) {
     if (structure.GridRows > GridStructure::maxRows)

@@ -128,6 +128,7 @@ void AM_SimpleBufferedVoiceCircuit::setParameter(uint32_t index, float value) {
 }
 
 void AM_SimpleBufferedVoiceCircuit::handleRequest(uint32_t request, int32_t value) {
+    wakeVoices();
     if (request != requestNumVoices) {
         AM_AbstractBufferedVoiceCircuit::handleRequest(request, value);
         return;

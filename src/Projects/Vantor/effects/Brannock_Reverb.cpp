@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 
 using AM_math::Float4;
 using AM_math::load;
@@ -108,7 +109,13 @@ void Brannock_Reverb::reverberate(uint32_t first, uint32_t count, circuitModule&
         const Float4 middle = 0.5f * (load(span.left + i) + load(span.right + i));
         AM_math::store(left + i, inputShare.next4() * middle);
     }
-    state.renderPlate(getSettings(record), globals.sampleRate, span.numSamples, left, right);
+    const PlateReverb::Settings settings = getSettings(record);
+    state.renderPlate(settings, globals.sampleRate, span.numSamples, left, right);
+    record.echoPeak = std::max(AM_math::findPeak(left, span.numSamples),
+                               AM_math::findPeak(right, span.numSamples));
+    constexpr float lasting = 0.98f;
+    if (settings.decay > lasting)
+        record.echoPause = std::numeric_limits<float>::infinity();
 
     const Gains targets = getGains(record.parameters);
     std::array<LinearRamp, numPaths> gains = state.gains;

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 using AM_math::Float4;
 
@@ -40,6 +41,15 @@ constexpr uint32_t maxTicks = BlockDelay::maxBlock - 4;
 static_assert(maxFrames * BucketLines::maxClock < maxTicks - 1);
 
 }  // namespace
+
+float BucketLines::Setting::getLongestPause() const {
+    // The peak of the filter in the feedback is up to 1.2 times as high as its quality.
+    const float filterGain = std::max(1.0f, 0.6f / (1.0f - flavour.resonance));
+    constexpr float lasting = 0.9f;
+    if (regeneration * flavour.regeneration * filterGain > lasting)
+        return std::numeric_limits<float>::infinity();
+    return static_cast<float>(numBuckets) / (std::min(clocks[0], clocks[1]) * frameRate);
+}
 
 BucketLines::BucketLines(float* memory)
     : lines_{BlockDelay(memory, 65536),

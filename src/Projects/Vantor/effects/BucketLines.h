@@ -45,6 +45,9 @@ public:
         float frameRate;
 
         float getClockRate() const { return 0.5f * (clocks[0] + clocks[1]) * frameRate; }
+        // Seconds between a sound and its echo. Endless where echoes hardly fade, and where the
+        // lines' hiss may grow by itself.
+        float getLongestPause() const;
     };
 
     explicit BucketLines(float* memory);

@@ -218,9 +218,12 @@ void Vantor_Buckets::delay(uint32_t first, uint32_t count, circuitModule& record
         AM_math::store(left + i, level * AM_math::load(span.left + i));
         AM_math::store(right + i, level * AM_math::load(span.right + i));
     }
-    state.echo(state.getSetting(record, globals, span.numSamples),
-               AM_math::dbToGain(record.value(gainAdjust)), globals.sampleRate, span.numSamples,
-               left, right);
+    const BucketLines::Setting setting = state.getSetting(record, globals, span.numSamples);
+    state.echo(setting, AM_math::dbToGain(record.value(gainAdjust)), globals.sampleRate,
+               span.numSamples, left, right);
+    record.echoPeak = std::max(AM_math::findPeak(left, span.numSamples),
+                               AM_math::findPeak(right, span.numSamples));
+    record.echoPause = setting.getLongestPause();
 
     state.mix.setTarget(0.01f * record.value(mix), span.numSamples);
     for (uint32_t i = 0; i < span.numSamples; i += 4) {

@@ -35,6 +35,18 @@ struct LadderMemory {
     Value pitch;
     Value dc;
     Value shelf;
+
+    // While tangents take the place of Newton's method: what each stage's exponential has above its
+    // line at the last step, and the guesses for that step and the next two...
+    Value bends[4];
+    Value guesses[3][4];
+    // ...the loop's inputs at the last three steps, the newest first, and its tangents for the next
+    // two.
+    Value loopInputs[3];
+    Value loopVoltages[2];
+    Value loopSlopes[2];
+    Value followsTangents;     // 0 or 1
+    Value positionsForNewton;  // for how long that is still needed
 };
 bool isFinite(const LadderMemory<float>& memory);
 

@@ -31,7 +31,7 @@ using Simd::IntVector;
 using Simd::Vector;
 
 constexpr uint32_t maxStepsInPosition = LadderCore::samplesInPosition * LadderCore::maxFactor;
-constexpr float tolerance = 1.5259022e-7f;  // of a solution; signals come to about 0.1
+constexpr float tolerance = 1e-5f;  // of a solution; signals come to about 0.1
 
 template <LadderModel model>
 struct Traits {

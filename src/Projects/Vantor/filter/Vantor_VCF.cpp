@@ -31,19 +31,10 @@ void* Vantor_VCF::getContainerParameterPointer(const ParameterContainerModule& c
 
 void Vantor_VCF::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
     AM_AudioObject::receiveMessage(sender, message, value, data);
-    switch (message) {
-        case AM_Message_GlobalQuality:
-            isHighQuality_ = value != 0;
-            reset();
-            break;
-        case AM_Message_SleepyMode:
-            isSleepy_ = value != 0;
-            break;
-        case AM_Message_VoiceIdle:
-            isIdle_ = value != 0;
-            break;
-        default:
-            break;
+    sleep_.receiveMessage(message, value);
+    if (message == AM_Message_GlobalQuality) {
+        isHighQuality_ = value != 0;
+        reset();
     }
 }
 

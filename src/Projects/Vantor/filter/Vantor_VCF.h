@@ -4,6 +4,7 @@
 
 #include "AudioModulesFrame/modules/AM_AudioObject.h"
 #include "Projects/Vantor/common/ParameterContainer.h"
+#include "Projects/Vantor/common/VoiceSleep.h"
 #include "Projects/Vantor/filter/Vantor_VCF_Parameters.h"
 
 #include <array>
@@ -49,6 +50,5 @@ private:
 
     std::atomic<uint32_t> numResets_{1};  // each voice compares it with its own
     std::atomic<bool> isHighQuality_{false};
-    std::atomic<bool> isSleepy_{false};
-    std::atomic<bool> isIdle_{false};
+    VoiceSleep sleep_;
 };

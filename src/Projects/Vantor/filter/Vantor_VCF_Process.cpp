@@ -44,10 +44,9 @@ void Vantor_VCF::Run::start(uint32_t first, uint32_t count, circuitModule& recor
     if (isRestarting_) {
         voice_->restart(record.voice);
         voice_->numResets = numResets;
-        module.isIdle_ = false;
+        module.sleep_.wake();
     }
-    const bool isAsleep = module.isSleepy_.load(std::memory_order_relaxed) &&
-                          module.isIdle_.load(std::memory_order_relaxed) && isVoiceSilent();
+    const bool isAsleep = module.sleep_.isAsleep() && isVoiceSilent();
     numSamples_ = isAsleep ? samplesOfSleepers : numSamplesOfCall_;
     voice_->age += static_cast<float>(numSamples_) * globals.secondsPerSample;
 

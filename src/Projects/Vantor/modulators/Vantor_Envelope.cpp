@@ -93,7 +93,7 @@ struct Vantor_Envelope::Voice {
     uint32_t numSteadyInputs = 0;  // how many of the newest are known to be alike
 
     uint32_t silentSubBlocks = 0;
-    bool isSilent = true;
+    VoiceIdleness idleness = VoiceIdleness::silent;
 
     // What a and b were made for
     float position = -1.0f;
@@ -347,7 +347,7 @@ void Vantor_Envelope::reset() {
         voice.inputs.clear();
         voice.inputs.set(inputDelay);
         voice.numSteadyInputs = 0;
-        voice.isSilent = false;
+        voice.idleness = VoiceIdleness::sounding;
     });
     if (isForAmplifier_ && silenceReport_ == SilenceReport::broadcast)
         sendMessage(AM_TYPE_AudioObject, AM_Message_VoiceIdle, 0, nullptr);
@@ -411,19 +411,26 @@ void Vantor_Envelope::render(uint32_t first, uint32_t count, circuitModule& reco
 }
 
 void Vantor_Envelope::reportSilence(Voice& voice, uint32_t numSubBlocks, circuitModule& record) {
-    constexpr uint32_t patience = 10;  // sub-blocks
-    const bool wasSilent = voice.isSilent;
+    constexpr uint32_t patience = 10;    // sub-blocks
+    constexpr float longSilence = 5.0f;  // seconds
+    const VoiceIdleness before = voice.idleness;
     if (voice.stage == Stage::release && voice.level < silenceThreshold_) {
-        voice.silentSubBlocks += numSubBlocks;
-        voice.isSilent |= voice.silentSubBlocks >= patience;
+        const auto longest =
+            static_cast<uint32_t>(longSilence * globals_->sampleRate) / AM_SIZE_SUBBLOCK;
+        voice.silentSubBlocks = std::min(voice.silentSubBlocks + numSubBlocks, longest);
+        if (voice.silentSubBlocks == longest)
+            voice.idleness = VoiceIdleness::longSilent;
+        else if (voice.silentSubBlocks >= patience)
+            voice.idleness = VoiceIdleness::silent;
     } else {
         voice.silentSubBlocks = 0;
-        voice.isSilent = false;
+        voice.idleness = VoiceIdleness::sounding;
     }
     if (silenceReport_ == SilenceReport::endsVoice) {
-        if (voice.isSilent)
+        if (voice.idleness != VoiceIdleness::sounding)
             record.flags |= circuitModule::ended;
-    } else if (voice.isSilent != wasSilent) {
-        sendMessage(AM_TYPE_AudioObject, AM_Message_VoiceIdle, voice.isSilent, nullptr);
+    } else if (voice.idleness != before) {
+        sendMessage(AM_TYPE_AudioObject, AM_Message_VoiceIdle,
+                    static_cast<uint32_t>(voice.idleness), nullptr);
     }
 }

@@ -79,10 +79,7 @@ Vantor_VCO1::Vantor_VCO1(AM_AudioMan* owner, std::string_view name, std::string_
 }
 
 void Vantor_VCO1::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message == AM_Message_SleepyMode)
-        isSleepy_ = value != 0;
-    else if (message == AM_Message_VoiceIdle)
-        isIdle_ = value != 0;
+    sleep_.receiveMessage(message, value);
     Vantor_VCO::receiveMessage(sender, message, value, data);
 }
 

@@ -1,6 +1,7 @@
 // The oscillators of the monophonic editions, with their modulation section.
 #pragma once
 
+#include "Projects/Vantor/common/VoiceSleep.h"
 #include "Projects/Vantor/oscillators/Vantor_VCO.h"
 
 // Writes oscillator A, oscillator B and two modulation signals: the sum of all sources that go the
@@ -14,8 +15,8 @@ public:
     void setKeyLane(int32_t lane) { keyLane_ = lane; }
     int32_t getKeyLane() const { return keyLane_; }
 
-    // Audio thread: whether the voice is silent and may save most of the work.
-    bool isSleeping() const { return isSleepy_ && isIdle_; }
+    // Audio thread.
+    bool isSleeping() const { return sleep_.isAsleep(); }
     // Of the residuals with which oscillator B modulates itself.
     const BLEPFloat& getFeedbackTable() const { return feedbackTable_; }
 
@@ -28,7 +29,6 @@ public:
 
 private:
     int32_t keyLane_ = -1;
-    std::atomic<bool> isSleepy_{false};
-    std::atomic<bool> isIdle_{false};
+    VoiceSleep sleep_;
     const BLEPFloat& feedbackTable_;
 };

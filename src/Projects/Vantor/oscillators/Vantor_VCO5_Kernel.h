@@ -144,6 +144,7 @@ public:
     // In place of all that, for a voice without a sound: keeps its key lanes spread, and oscillator
     // B moving where it serves as an LFO.
     void moveSilently();
+    bool isLfo() const { return parameters_.b.lowFrequency; }
 
 private:
     void spreadVoices();
@@ -411,7 +412,7 @@ AM_Polyphase::MonoSignal* VoiceRun::addBus(uint32_t sample, uint32_t count,
 }
 
 void VoiceRun::moveSilently() {
-    if (!parameters_.b.lowFrequency) {
+    if (!isLfo()) {
         spreadVoices();
         return;
     }
@@ -493,6 +494,8 @@ void processVoices(uint32_t first, uint32_t count, circuitModule* const* records
                 sounding[numSounding++] = &voice;
             } else {
                 voice.moveSilently();
+                if (voice.isLfo())
+                    records[i]->flags |= circuitModule::moves;
             }
         }
         if (numSounding != 0)

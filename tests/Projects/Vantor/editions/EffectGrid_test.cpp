@@ -12,23 +12,34 @@
 #include "support/ModuleInstance.h"
 
 #include <algorithm>
+#include <functional>
 #include <gtest/gtest.h>
 #include <limits>
 
 namespace EffectGrid_test {
+
+// Changes nothing and counts how often it runs.
+class Witness : public AM_AudioObject {
+public:
+    explicit Witness(AM_AudioMan* owner) : AM_AudioObject(owner, "Witness: Witness") {}
+    void process(uint32_t, uint32_t, circuitModule&, globalData&) override { ++numCalls; }
+
+    int numCalls = 0;
+};
 
 class EffectGrid : public testing::Test {
 protected:
     EffectGrid()
         : instance([this](AM_AudioMan& manager) {
               manager.addModule(grid = new AM_GridCircuit(&manager));
-              grid->setGridSize(1, 6);
+              grid->setGridSize(1, 7);
               grid->add(new AM_Zavuve(&manager));
               grid->add(new Vantor_Wavefolder(&manager));
               grid->add(new Vantor_Buckets(&manager));
               grid->add(new Vantor_EQ(&manager));
               grid->add(new Brannock_Reverb(&manager));
               grid->add(new Vantor_Conditioner(&manager));
+              grid->add(witness = new Witness(&manager));
           }) {
         // Tape noise is rough by itself.
         instance.set("Zavuve", "hiss", -120);
@@ -46,7 +57,19 @@ protected:
         return Measure::roughness(instance.play(signal));
     }
 
+    std::vector<float> hearSilence(double seconds) {
+        return instance.play(
+            std::vector<float>(static_cast<size_t>(seconds * ModuleInstance::sampleRate)));
+    }
+    // Whether the effects render anything in the next moment.
+    bool areAtWork() {
+        const int before = witness->numCalls;
+        hearSilence(0.01);
+        return witness->numCalls != before;
+    }
+
     AM_GridCircuit* grid = nullptr;
+    Witness* witness = nullptr;
     ModuleInstance instance;
 
 private:
@@ -76,6 +99,68 @@ TEST_F(EffectGrid, NobodyHearsEffectsBeingMoved) {
     play(2.0);
     arrange({"Devava", "Zura", "VorA", "ZazoRar", "Zavuve", "Vadazod"});
     EXPECT_LT(play(2.0), 1.5 * plain);
+}
+
+TEST_F(EffectGrid, StandsStillUntilSomethingHappens) {
+    const auto arrangeAll = [this] {
+        arrange({"Zavuve", "Zura", "Vadazod", "VorA", "Devava", "ZazoRar", "Witness"});
+    };
+    const std::function<void()> changes[] = {
+        arrangeAll,
+        [this] { play(0.1); },
+        [this] { instance.set("VorA", "BassG", 3); },
+        [this] {
+            arrange({"Vadazod", "Witness"});
+        },
+        [this] { instance.afterPresetLoad(); },
+    };
+    for (const auto& change : changes) {
+        change();
+        EXPECT_TRUE(areAtWork()) << &change - changes;
+        hearSilence(30.0);
+        EXPECT_FALSE(areAtWork()) << &change - changes;
+    }
+}
+
+TEST_F(EffectGrid, NoEchoIsLostInSilence) {
+    arrange({"Vadazod", "Witness"});
+    instance.set("Vadazod", "Sync", 1);
+    instance.set("Vadazod", "Time", 8);  // 2 seconds
+    instance.set("Vadazod", "Regen", 80);
+    instance.set("Vadazod", "Mode", 0);
+    play(0.1);
+    EXPECT_GT(Measure::peak(hearSilence(2.2)), 0.03);
+
+    // A mix of 0 % hides the echoes until somebody turns it up.
+    instance.set("Vadazod", "Mix", 0);
+    hearSilence(10.0);
+    instance.set("Vadazod", "Mix", 100);
+    EXPECT_GT(Measure::peak(hearSilence(2.2)), 0.01);
+
+    // A sound that lasts for ever is no noise.
+    arrange({"Devava", "ZazoRar", "Witness"});
+    instance.set("Devava", "Decay", 100);
+    instance.set("ZazoRar", "Gain", -24);
+    play(0.1);
+    hearSilence(30.0);
+    EXPECT_TRUE(areAtWork());
+}
+
+TEST_F(EffectGrid, TheHissOfTheTapeGoesOn) {
+    arrange({"Zavuve", "ZazoRar", "Witness"});
+    instance.set("Zavuve", "hiss", -60);
+    hearSilence(1.0);
+    const std::vector<float> atWork = hearSilence(1.0);
+    const std::vector<float> falling = hearSilence(20.0);
+    ASSERT_FALSE(areAtWork());
+    const std::vector<float> atRest = hearSilence(5.0);
+    const double level = Measure::toDecibels(Measure::rms(atWork));
+    EXPECT_GT(level, -80.0);
+    EXPECT_NEAR(Measure::toDecibels(Measure::rms(atRest)), level, 0.3);
+    EXPECT_LT(Measure::roughness(falling), 1.5 * Measure::roughness(atWork));
+    EXPECT_LT(Measure::roughness(atRest), 1.5 * Measure::roughness(atWork));
+    play(0.1);
+    EXPECT_LT(Measure::peak(hearSilence(1.0)), 1.0);
 }
 
 template <typename Effect>

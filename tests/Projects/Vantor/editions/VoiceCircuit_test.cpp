@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <functional>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <thread>
@@ -31,6 +32,7 @@ public:
     uint32_t getStateMemorySize() const override { return sizeof(float); }
     void process(uint32_t first, uint32_t count, circuitModule& record,
                  globalData& globals) override {
+        ++numCalls;
         auto& level = record.getState<float>();
         for (uint32_t i = first * 4; i < (first + count) * 4; ++i) {
             level += 0.05f * (globals.lane(gate_)[i] - level);
@@ -39,6 +41,8 @@ public:
         if (level < 0.001f)
             record.flags |= circuitModule::ended;
     }
+
+    std::atomic<uint32_t> numCalls{0};
 
 private:
     int32_t gate_ = 0;
@@ -123,7 +127,8 @@ public:
         circuit->addVoiceLogic(poly);
         circuit->addVoiceLogic(unison);
         addModule(circuit);
-        circuit->add(new TestEnvelope(this));
+        envelope = new TestEnvelope(this);
+        circuit->add(envelope);
         tone = new TestTone(this);
         circuit->add(tone);
         mixer = new AM_DefaultBufferedVoiceMixer(this);
@@ -158,6 +163,7 @@ public:
 
     AM_SimpleBufferedVoiceCircuit* circuit = nullptr;
     AM_DefaultBufferedVoiceMixer* mixer = nullptr;
+    TestEnvelope* envelope = nullptr;
     TestTone* tone = nullptr;
     std::array<float, blockSize> left{};
     std::array<float, blockSize> right{};
@@ -271,6 +277,43 @@ TEST(VoiceCircuit, HearsNotesThatAreShorterThanAChunk) {
         engine.renderBlocks(100);
         EXPECT_GT(*std::ranges::max_element(engine.recording), 1e-4f) << start;
     }
+}
+
+TEST(VoiceCircuit, SilentVoicesStandStillUntilSomethingHappens) {
+    PolyphonicEngine engine;
+    engine.start();
+    const std::function<void()> events[] = {
+        [&] {
+            engine.note(60, 100);
+            engine.renderBlocks(1);
+            engine.note(60, 0);
+        },
+        [&] { engine.createMidiEvent(AMET_PitchBend, 0, 0.0f, 0.5f, 0); },
+        [&] { engine.set("NVoices", 4); },
+        [&] { engine.afterPresetLoad(); },
+    };
+    const auto countCalls = [&](int numBlocks) {
+        const uint32_t before = engine.envelope->numCalls;
+        engine.renderBlocks(numBlocks);
+        return engine.envelope->numCalls - before;
+    };
+    for (const auto& event : events) {
+        event();
+        EXPECT_GT(countCalls(2), 0u) << &event - events;
+        engine.renderBlocks(1000);
+        EXPECT_EQ(countCalls(20), 0u) << &event - events;
+    }
+    const auto& globals = engine.circuit->getVoiceGlobals(0);
+    EXPECT_EQ(globals.lane(engine.findModSource("PitchW"))[0], 0.5f);
+
+    // And nobody can tell afterwards.
+    PolyphonicEngine rested, busy;
+    for (PolyphonicEngine* each : {&rested, &busy}) {
+        each->start();
+        each->renderBlocks(each == &rested ? 2000 : 256);
+        each->recording.clear();
+    }
+    EXPECT_EQ(playPhrase(rested, 8), playPhrase(busy, 8));
 }
 
 TEST(VoiceCircuit, VoicesOutOfUseRingOut) {

@@ -54,6 +54,12 @@ public:
         }
     }
 
+    // From now on all cutoffs swing, by so many semitones and once in so many positions.
+    void swing(float semitones, float period) {
+        swing_ = semitones;
+        period_ = period;
+    }
+
     using Routine =
         std::function<uint32_t(LadderModel, const LadderVoice*, uint32_t, uint32_t, uint32_t)>;
     // The filtered signal of each voice.
@@ -62,6 +68,7 @@ public:
         for (uint32_t call = 0; call < numCalls; ++call) {
             std::vector<LadderVoice> ladders;
             for (Voice& voice : voices_) {
+                movePitch(voice, call * numPositions);
                 for (uint32_t i = 0; i < stepsInCall; ++i)
                     voice.signal[i] = voice.knobs.level * saw(call * stepsInCall + i);
                 ladders.push_back(
@@ -83,6 +90,20 @@ private:
         LadderPosition<float> positions[numPositions] = {};
         float signal[stepsInCall];
     };
+
+    void movePitch(Voice& voice, uint32_t firstPosition) const {
+        constexpr auto stepsInPosition = static_cast<float>(stepsInCall / numPositions);
+        const auto getPitch = [&](uint32_t i) {
+            const float cycles = static_cast<float>(firstPosition + i) / period_;
+            return voice.knobs.pitch + swing_ * std::sin(6.2831853f * cycles);
+        };
+        for (uint32_t i = 0; i < numPositions; ++i)
+            voice.positions[i].pitch = {getPitch(i),
+                                        (getPitch(i + 1) - getPitch(i)) / stepsInPosition};
+    }
+
+    float swing_ = 0.0f;
+    float period_ = 1.0f;
     LadderModel model_;
     LadderCircuit<float> circuit_;
     std::vector<Voice> voices_;
@@ -218,6 +239,43 @@ TEST(LadderCore, SoundsTheSameInEveryCompany) {
 
         // Processors without AVX2 round differently, and have no eight places.
         expectSame(Voices(knobs, model).play(4, runVoices), together);
+    }
+}
+
+// Tangents take the place of Newton's method only where nobody hears it.
+TEST(LadderCore, NewtonsMethodTakesOverInTime) {
+    struct Case {
+        const char* what;
+        Knobs knobs;
+        float swing = 0.0f;
+        float period = 1.0f;  // positions
+    };
+    const Case cases[] = {
+        {"slowly to and fro", {85.0f, 6.0f, 0.2f}, 50.0f, 3000.0f},
+        {"several times a call", {90.0f, 9.0f, 0.2f}, 45.0f, 5.0f},
+        {"fully open", {135.0f, 0.0f, 0.2f}},
+        {"loud", {115.0f, 0.0f, 4.0f}},
+        {"loud and low", {60.0f, 3.0f, 4.0f}},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.what);
+        const auto play = [&](const Voices::Routine& routine) {
+            Voices voices({test.knobs}, LadderModel::poly);
+            voices.swing(test.swing, test.period);
+            return voices.play(400, routine)[0];
+        };
+        const std::vector<float> exact = play(runVoices);
+        const std::vector<float> signal = play(LadderCore::run);
+        double largest = 0.0;
+        double energy = 0.0;
+        double error = 0.0;
+        for (size_t i = stepsInCall; i < exact.size(); ++i) {
+            largest = std::max<double>(largest, std::abs(signal[i] - exact[i]));
+            energy += exact[i] * exact[i];
+            error += (signal[i] - exact[i]) * (signal[i] - exact[i]);
+        }
+        EXPECT_LT(std::sqrt(error / energy), 0.003);
+        EXPECT_LT(largest, 0.02);
     }
 }
 

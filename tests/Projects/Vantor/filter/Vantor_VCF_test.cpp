@@ -226,19 +226,30 @@ TEST(Vantor_VCF, RecoversFromWhatIsNoNumber) {
 }
 
 TEST(Vantor_VCF, IdleVoicesSleep) {
-    Filter filter;
-    filter.harness.setInput(RenderHarness::oscillatorA, makeSaw(0.005));
-    filter.harness.render(0.1);
-    filter.module.receiveMessage(nullptr, AM_Message_SleepyMode, 1, nullptr);
-    filter.module.receiveMessage(nullptr, AM_Message_VoiceIdle, 1, nullptr);
-    const size_t asleep = filter.getOutput().size();
-    filter.harness.play({{.start = 0.1, .length = 0.2}});
-    filter.harness.render(0.3);
-    const auto unamplified = filter.getOutput(filterOutput).subspan(asleep);
-    EXPECT_GT(Measure::peak(unamplified.first(8)), 0.1);
-    EXPECT_EQ(Measure::peak(unamplified.subspan(8, 56)), 0.0);
-    EXPECT_EQ(Measure::peak(filter.getOutput().subspan(asleep, 4800)), 0.0);
-    EXPECT_GT(Measure::rms(filter.getOutput().last(4800)), 0.1);  // the note woke it
+    struct Case {
+        bool isSleepy;
+        VoiceIdleness idleness;
+        bool sleeps;
+    };
+    for (const auto& [isSleepy, idleness, sleeps] :
+         {Case{true, VoiceIdleness::silent, true}, Case{false, VoiceIdleness::silent, false},
+          Case{false, VoiceIdleness::longSilent, true}}) {
+        SCOPED_TRACE(testing::Message() << isSleepy << sleeps);
+        Filter filter;
+        filter.harness.setInput(RenderHarness::oscillatorA, makeSaw(0.005));
+        filter.harness.render(0.1);
+        filter.module.receiveMessage(nullptr, AM_Message_SleepyMode, isSleepy, nullptr);
+        filter.module.receiveMessage(nullptr, AM_Message_VoiceIdle, static_cast<uint32_t>(idleness),
+                                     nullptr);
+        const size_t asleep = filter.getOutput().size();
+        filter.harness.play({{.start = 0.1, .length = 0.2}});
+        filter.harness.render(0.3);
+        const auto unamplified = filter.getOutput(filterOutput).subspan(asleep);
+        EXPECT_GT(Measure::peak(unamplified.first(8)), 0.1);
+        EXPECT_EQ(Measure::peak(unamplified.subspan(8, 56)) == 0.0, sleeps);
+        EXPECT_EQ(Measure::peak(filter.getOutput().subspan(asleep, 4800)), 0.0);
+        EXPECT_GT(Measure::rms(filter.getOutput().last(4800)), 0.1);  // the note woke it
+    }
 }
 
 TEST(Vantor_VCF, TheMixerFeedsTheFilterBack) {

@@ -150,7 +150,7 @@ public:
     explicit Listener(AM_AudioMan* owner) : AM_AudioObject(owner, "Listen: Listener") {}
     void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override {
         if (message == AM_Message_VoiceIdle)
-            heard += value ? "idle " : "active ";
+            heard += std::array{"active ", "idle ", "asleep "}.at(value);
         AM_AudioObject::receiveMessage(sender, message, value, data);
     }
     std::string heard;
@@ -167,6 +167,8 @@ TEST(Envelope, TellsWhenTheVoiceHasFallenSilent) {
     EXPECT_EQ(listener.heard, "active idle ");  // the first word comes with the reset
     harness.render(1.0);
     EXPECT_EQ(listener.heard, "active idle active idle ");
+    harness.render(5.0);
+    EXPECT_EQ(listener.heard, "active idle active idle asleep ");
 
     // In a voice circuit the voice itself ends.
     envelope.setSilenceReport(Vantor_Envelope::SilenceReport::endsVoice, 0.001f);
@@ -174,7 +176,7 @@ TEST(Envelope, TellsWhenTheVoiceHasFallenSilent) {
     circuitModule record = AM_CircuitObject::makeRecord(envelope, globals);
     record.routine(0, 4, record, globals);
     EXPECT_TRUE(record.flags & circuitModule::ended);
-    EXPECT_EQ(listener.heard, "active idle active idle ");
+    EXPECT_EQ(listener.heard, "active idle active idle asleep ");
 }
 
 }  // namespace Vantor_Envelope_test

@@ -1,0 +1,30 @@
+// When the voice of a monophonic instrument may save most of its work.
+#pragma once
+
+#include "AudioModulesFrame/basics/AM_Messages.h"
+
+#include <atomic>
+#include <cstdint>
+
+// In the sleepy mode it sleeps as soon as it has fallen silent, else once it has been for a while.
+// Each of its modules keeps one of these and passes it all messages, on any thread.
+class VoiceSleep {
+public:
+    void receiveMessage(uint32_t message, uint32_t value) {
+        if (message == AM_Message_SleepyMode)
+            isSleepy_ = value != 0;
+        else if (message == AM_Message_VoiceIdle)
+            idleness_ = static_cast<VoiceIdleness>(value);
+    }
+    void wake() { idleness_ = VoiceIdleness::sounding; }
+
+    bool isAsleep() const {
+        const VoiceIdleness idleness = idleness_.load(std::memory_order_relaxed);
+        return idleness == VoiceIdleness::longSilent ||
+               (idleness == VoiceIdleness::silent && isSleepy_.load(std::memory_order_relaxed));
+    }
+
+private:
+    std::atomic<bool> isSleepy_{false};
+    std::atomic<VoiceIdleness> idleness_{VoiceIdleness::sounding};
+};
