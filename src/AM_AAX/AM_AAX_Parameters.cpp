@@ -135,6 +135,10 @@ void AM_AAX_Parameters::handleNotification(AM_HostNotification code, int32_t val
         case AM_HostNotification::valuesChanged:
             instance_->parameters.allChangedByEngine();
             break;
+        case AM_HostNotification::stateChanged:
+            changedSinceChunk_ = true;
+            ++numChanges_;
+            break;
         case AM_HostNotification::latencyChanged:
             reportLatency();
             break;

@@ -15,6 +15,7 @@ enum Errand : uint32_t {
     rescanValues = Clap::RescanValues,
     rescanTexts = Clap::RescanText,
     tellLatency = 0x100,
+    tellState = 0x200,
 };
 
 struct WrapperName {
@@ -187,6 +188,9 @@ void AM_CLAP_Plugin::receive(AM_HostNotification code, int32_t value) {
         case AM_HostNotification::latencyChanged:
             askHost(tellLatency);
             break;
+        case AM_HostNotification::stateChanged:
+            errands_ |= tellState;  // with the next tick, when no editor's lock is held
+            break;
         default:
             break;
     }
@@ -200,11 +204,11 @@ void AM_CLAP_Plugin::askHost(uint32_t errands) {
 
 void AM_CLAP_Plugin::runErrands() {
     const uint32_t errands = errands_.exchange(0);
-    if (const uint32_t rescans = errands & (rescanValues | rescanTexts)) {
+    const uint32_t rescans = errands & (rescanValues | rescanTexts);
+    if (rescans != 0)
         host_.rescanParameters(rescans);
-        if (!isLoadingState_)
-            host_.markStateDirty();
-    }
+    if ((errands & tellState) != 0 || (rescans != 0 && !isLoadingState_))
+        host_.markStateDirty();
     // An active plug-in may not change its latency; the host learns it with the next activation.
     if ((errands & tellLatency) != 0 && isActive_ && getLatency() != toldLatency_) {
         AM_STD::traceFormat(

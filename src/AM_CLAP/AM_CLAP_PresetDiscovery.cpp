@@ -11,8 +11,10 @@
 #include "AudioModulesFrame/hosts/AM_PluginIdentifiers.h"
 #include "Platform/AM_Platform.h"
 #include "Projects/Vantor/common/ProductRecords.h"
+#include "presets/basics/PresetFileKind.h"
 
 #include <filesystem>
+#include <set>
 
 namespace {
 
@@ -27,8 +29,13 @@ public:
     }
     void addValue(Text key, Text category, Text value, std::optional<Text>,
                   AM_Parser::MetaEncoding encoding) override {
-        const std::string text = AM_STD::unescapeString(
-            AM_STD::convertToUTF8(value, static_cast<AM_STD::CodePage>(encoding)));
+        const auto decode = [encoding](Text part) {
+            return AM_STD::unescapeString(
+                AM_STD::convertToUTF8(part, static_cast<AM_STD::CodePage>(encoding)));
+        };
+        const std::string text = decode(value);
+        if (!category.empty())
+            addFeature(decode(category));  // "Bass" of "Bass:Analogue"
         if (key == "Author")
             receiver_.addCreator(&receiver_, text.c_str());
         else if (key == "Usage")
@@ -56,10 +63,12 @@ public:
 
 private:
     void addFeature(const std::string& feature) {
-        receiver_.addFeature(&receiver_, feature.c_str());
+        if (features_.insert(feature).second)
+            receiver_.addFeature(&receiver_, feature.c_str());
     }
 
     const Clap::PresetReceiver& receiver_;
+    std::set<std::string> features_;
     std::string description_;
     std::string usage_;
 };
@@ -118,6 +127,8 @@ private:
         if (kind != Clap::LocationFile || !location || !receiver)
             return false;
         const std::filesystem::path file(location);
+        if (!AM_Presets::isListedFileName(file))
+            return true;  // such as the sound with which instances start: no preset to choose
         const AM_FileView::Buffer preset = AM_FileView::FileMap::open(file);
         if (!preset) {
             AM_Platform::writeDebugOutput("Could not open: " + file.string() + "\n");

@@ -155,8 +155,8 @@ bool AM_VST_View_Interface::onWheel(float distance) {
 bool AM_VST_View_Interface::tellRect(void* answer) {
     if (!answer)
         return false;
-    if (const std::optional<AM_EditorSize> size = getSize())
-        rect_ = {0, 0, static_cast<int16_t>(size->height), static_cast<int16_t>(size->width)};
+    const AM_EditorSize size = getSizeToOpen();
+    rect_ = {0, 0, static_cast<int16_t>(size.height), static_cast<int16_t>(size.width)};
     *static_cast<Vst2::EditorRect**>(answer) = &rect_;
     return true;
 }

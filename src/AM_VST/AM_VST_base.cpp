@@ -81,6 +81,7 @@ intptr_t AM_VST_base::dispatcher(int32_t opcode, int32_t index, intptr_t value, 
 void AM_VST_base::handleNotification(AM_HostNotification code, int32_t value) {
     switch (code) {
         case AM_HostNotification::valuesChanged:
+        case AM_HostNotification::stateChanged:
             displayChanged_ = true;
             break;
         case AM_HostNotification::latencyChanged:

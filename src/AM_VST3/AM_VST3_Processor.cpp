@@ -30,6 +30,12 @@ bool isCubase(std::string name) {
     return std::string_view("CUBASE").find(name) != std::string_view::npos;
 }
 
+// False for hosts that don't know the call.
+bool markDirty(Vst::IComponentHandler& handler) {
+    const FUnknownPtr<Vst::IComponentHandler2> host(&handler);
+    return host && host->setDirty(true) == kResultOk;
+}
+
 AM_AudioMan& engage(AM_AudioMan& engine, const std::string& hostName) {
     engine.setHostName(hostName);
     engine.setPluginApi("VST3");
@@ -66,6 +72,7 @@ tresult PLUGIN_API AM_VST3_Processor::initialize(FUnknown* context) {
         restartFlags_ |= Vst::kParamValuesChanged;
         instance_->engine.setHostCallback(
             [this](AM_HostNotification code, int32_t value) { handleNotification(code, value); });
+        instance_->runLoop->onServed([this] { tellHost(); });
         instance_->runLoop->start(context);
         if (componentHandler_)
             instance_->runLoop->start(componentHandler_);
@@ -102,6 +109,7 @@ tresult PLUGIN_API AM_VST3_Processor::setComponentHandler(Vst::IComponentHandler
         componentHandler_ = handler;
     }
     instance_->runLoop->start(handler);
+    tellHost();
     return kResultOk;
 }
 
@@ -220,19 +228,21 @@ void AM_VST3_Processor::handleNotification(AM_HostNotification code, int32_t val
         case AM_HostNotification::textsChanged:
             restartFlags_ |= Vst::kParamTitlesChanged;
             break;
-        case AM_HostNotification::flush:
-            deliverRestart();
+        case AM_HostNotification::stateChanged:
+            stateChanged_ = true;
             break;
         default:
             break;
     }
 }
 
-void AM_VST3_Processor::deliverRestart() {
+void AM_VST3_Processor::tellHost() {
     const IPtr<Vst::IComponentHandler> handler = borrow(componentHandler_);
-    restartFlags_ |= instance_->values.takeRestartFlags();
     if (!handler)
         return;
+    restartFlags_ |= instance_->values.takeRestartFlags();
+    if (stateChanged_.exchange(false) && !markDirty(*handler))
+        restartFlags_ |= Vst::kParamValuesChanged;
     if (const int32 flags = restartFlags_.exchange(0))
         handler->restartComponent(flags);
 }

@@ -46,8 +46,8 @@ public:
     tresult PLUGIN_API terminate() override;
     tresult PLUGIN_API setComponentHandler(Steinberg::Vst::IComponentHandler* handler) override;
 
-    // What the engine tells, while there is one. Any thread; what the host must hear waits for the
-    // next tick.
+    // What the engine tells, while there is one. Any thread; what the host must hear waits for
+    // `tellHost`.
     void handleNotification(AM_HostNotification code, int32_t value);
 
     tresult PLUGIN_API setBusArrangements(Steinberg::Vst::SpeakerArrangement* inputs,
@@ -151,7 +151,10 @@ public:
 private:
     void createBusses();
     void close();
-    void deliverRestart();
+    // On the host's main thread, with no lock held: when it connects, and each time it has run the
+    // event loop. Not within setState or setParamNormalized: Ardour 7 holds a lock there that it
+    // takes again when it is told.
+    void tellHost();
     AM_HostCalls makeEditCalls();
 
     bool findNKSHost();  // AM_VST3_NKS.cpp
@@ -186,7 +189,9 @@ private:
     std::unique_ptr<AM_VST3_Instance> instance_;
     Steinberg::IPtr<Steinberg::Vst::IComponentHandler> componentHandler_;
     Steinberg::IPtr<AM_VST3_ViewInterface> view_;
-    std::atomic<int32_t> restartFlags_{0};     // what the host hears with the next tick
+    // What the host hears next
+    std::atomic<int32_t> restartFlags_{0};
+    std::atomic<bool> stateChanged_{false};
     std::atomic<bool> latencyChanged_{false};  // since the host has last asked
 
     AM_VST3_Notes notes_;                           // audio thread

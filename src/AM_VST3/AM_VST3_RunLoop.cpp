@@ -39,6 +39,9 @@ void AM_VST3_RunLoop::stop() {
 }
 
 void AM_VST3_RunLoop::onFDIsSet(Steinberg::Linux::FileDescriptor) {
+    const Steinberg::IPtr<AM_VST3_RunLoop> keeper(this);  // the host may end the instance meanwhile
     if (hostLoop_)
         AM_guardHostCall([this] { engine_.getEventLoop().dispatch(); });
+    if (hostLoop_)
+        AM_guardHostCall(served_);
 }

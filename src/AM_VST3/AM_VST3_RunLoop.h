@@ -4,12 +4,16 @@
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <base/source/fobject.h>
+#include <functional>
 #include <pluginterfaces/gui/iplugview.h>
 
 // Main thread, except where the host calls back.
 class AM_VST3_RunLoop final : public Steinberg::FObject, public Steinberg::Linux::IEventHandler {
 public:
     explicit AM_VST3_RunLoop(AM_AudioMan& engine) : engine_(engine) {}
+
+    // What is done each time the host has run the loop, on its thread and with no lock held.
+    void onServed(std::function<void()> call) { served_ = std::move(call); }
 
     // Looks for the host's loop in what the host hands over, at one time or another.
     void start(Steinberg::FUnknown* host);
@@ -29,6 +33,7 @@ public:
 
 private:
     AM_AudioMan& engine_;
+    std::function<void()> served_ = [] {};
     Steinberg::IPtr<Steinberg::Linux::IRunLoop> hostLoop_;
     bool isOfEditor_ = false;
 };

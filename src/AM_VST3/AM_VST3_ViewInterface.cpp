@@ -83,8 +83,7 @@ private:
 
 AM_VST3_ViewInterface::AM_VST3_ViewInterface(AM_AudioMan& engine, AM_VST3_RunLoop& runLoop,
                                              AM_HostCalls host)
-    : hosted_(std::make_unique<Hosted>(*this, engine, runLoop, std::move(host))),
-      rect_(toViewRect(Hosted::sizeWhileClosed)) {}
+    : hosted_(std::make_unique<Hosted>(*this, engine, runLoop, std::move(host))) {}
 
 AM_VST3_ViewInterface::~AM_VST3_ViewInterface() = default;
 
@@ -145,6 +144,12 @@ Steinberg::tresult AM_VST3_ViewInterface::removed() {
 Steinberg::tresult AM_VST3_ViewInterface::getSize(Steinberg::ViewRect* rect) {
     if (!rect)
         return Steinberg::kInvalidArgument;
+    if (hosted_) {
+        const AM_EditorSize size =
+            AM_guardHostCall(Hosted::sizeWhileClosed, [&] { return hosted_->getSizeToOpen(); });
+        rect_.right = rect_.left + size.width;
+        rect_.bottom = rect_.top + size.height;
+    }
     *rect = rect_;
     return Steinberg::kResultOk;
 }

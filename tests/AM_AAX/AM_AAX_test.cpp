@@ -17,6 +17,7 @@ namespace AM_AAX_test {
 using Measure::peak;
 using testing::Each;
 using testing::ElementsAre;
+using testing::Field;
 using testing::FieldsAre;
 using testing::IsEmpty;
 using testing::Key;
@@ -138,23 +139,28 @@ TEST_F(Aax, SoundsAsClapDoes) {
 }
 
 TEST_F(Aax, MonoIsTheSumOfBothSidesAndMetersShowIt) {
-    AaxInstance mono(library, "Vantor-1", AAX_eStemFormat_Mono);
-    mono.activate(sampleRate, numFrames);
-    for (AaxInstance* const instance : {&host, &mono}) {
-        instance->setInput(0.25f);
-        instance->midi(7, 0x90, 48, 100);
-        instance->process(numFrames);
-        ASSERT_EQ(instance->midiThru().size(), 1u);
-        EXPECT_EQ(instance->midiThru().front().timestamp, 7u);
-        record(*instance, 40);
-    }
-    const auto stereo = host.process(numFrames);
-    const std::vector<float> summed = mono.process(numFrames).front();
-    EXPECT_GT(peak(summed), 0.01f);
+    using Sound = std::vector<std::vector<float>>;
+    const std::string state = AaxInstance(library, "Vantor-5").saveState();
+    const auto play = [&](AAX_EStemFormat format) -> std::pair<Sound, std::vector<float>> {
+        AaxInstance instance(library, "Vantor-5", format);
+        EXPECT_TRUE(instance.loadState(state));
+        instance.activate(sampleRate, numFrames);
+        instance.setInput(0.25f);
+        instance.midi(7, 0x90, 48, 100);
+        instance.process(numFrames);
+        EXPECT_THAT(instance.midiThru(), ElementsAre(Field(&AAX_CMidiPacket::timestamp, 7u)));
+        record(instance, 40);
+        const Sound sound = instance.process(numFrames);
+        return {sound, instance.meters()};
+    };
+    const auto [stereo, stereoMeters] = play(AAX_eStemFormat_Stereo);
+    const auto [mono, monoMeters] = play(AAX_eStemFormat_Mono);
+    EXPECT_NE(stereo[0], stereo[1]) << "one side alone would pass";
+    EXPECT_GT(peak(mono[0]), 0.01f);
     for (size_t i = 0; i < numFrames; ++i)
-        ASSERT_NEAR(summed[i], 0.5f * (stereo[0][i] + stereo[1][i]), 1e-4f);
-    EXPECT_THAT(host.meters(), ElementsAre(0.25f, 0.25f, peak(stereo[0]), peak(stereo[1])));
-    EXPECT_THAT(mono.meters(), ElementsAre(0.25f, peak(summed)));
+        ASSERT_NEAR(mono[0][i], 0.5f * (stereo[0][i] + stereo[1][i]), 1e-4f);
+    EXPECT_THAT(stereoMeters, ElementsAre(0.25f, 0.25f, peak(stereo[0]), peak(stereo[1])));
+    EXPECT_THAT(monoMeters, ElementsAre(0.25f, peak(mono[0])));
 }
 
 TEST_F(Aax, FollowsTheTransport) {

@@ -199,6 +199,16 @@ bool AaxInstance::openEditor(uintptr_t window) {
     return gui_->CreateViewContainer(*this, *this) == AAX_SUCCESS;
 }
 
+void AaxInstance::idle() {
+    const int32_t before = std::exchange(numChanges_, effect_->GetNumberOfChanges());
+    AAX_SPlugInChunkHeader chunk{};
+    effect_->GetChunkIDFromIndex(0, chunk.chunkId);
+    bool isAsLoaded = true;
+    effect_->CompareActiveChunk(chunk, isAsLoaded);
+    if (numChanges_ != before && !isAsLoaded)
+        news_.hearStateChange();
+}
+
 AAX_Result AaxInstance::SetViewSize(AAX_Point size) {
     news_.hearSize({static_cast<int>(size.horizontal), static_cast<int>(size.vertical)});
     return AAX_SUCCESS;

@@ -79,7 +79,8 @@ public:
     // Shows the editor in that X11 window; its size comes as news. False when it doesn't open.
     bool openEditor(uintptr_t window);
     void closeEditor() { gui_->DeleteViewContainer(); }
-    void idle() {}
+    // Looks whether there is something to save.
+    void idle();
     // Also what the engine posts.
     EditorNews& editorNews() { return news_; }
     AAX_IEffectGUI& gui() const { return *gui_; }
@@ -129,4 +130,5 @@ private:
     uintptr_t window_ = 0;
     bool isApart_ = false;
     EditorNews news_;
+    int32_t numChanges_ = 0;
 };

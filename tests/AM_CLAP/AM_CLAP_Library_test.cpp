@@ -236,17 +236,23 @@ TEST_F(Library, DescribesPresetsWithoutAnInstance) {
 
     const auto file = std::filesystem::path(testing::TempDir()) / "Warm Pad.qpf";
     std::ofstream(file) << "/*@Meta\n\nAuthor:\n'Ann O\\'Neill'\n\nUsage:\n'Hold a chord'\n\n"
-                           "Description:\n'Wide'\n\nCategories:\n'Pad, Strings'\n\n"
+                           "Description:\n'Wide'\n\n"
+                           "Categories:\n'Pad, Bass:Analogue, Arp:Wide, Bass:Sub'\n\n"
                            "Favourites: 2\n*/\n#AM=Vantor-5\n";
     EXPECT_TRUE(provider->getMetadata(provider, Clap::LocationFile, file.c_str(), &receiver));
     EXPECT_EQ(findings.name, "Warm Pad");
     EXPECT_EQ(findings.plugin, "com.Tolvane.Vantor-5");
     EXPECT_EQ(findings.creator, "Ann O'Neill");
     EXPECT_EQ(findings.description, "Wide\nHold a chord");
-    EXPECT_THAT(findings.features, ElementsAre("Pad", "Strings", "favorite-2", "instrument"));
+    EXPECT_THAT(findings.features, ElementsAre("Pad", "Bass", "Analogue", "Arp", "Wide", "Sub",
+                                               "favorite-2", "instrument"));
     EXPECT_FALSE(provider->getMetadata(provider, Clap::LocationPlugin, file.c_str(), &receiver));
     std::filesystem::remove(file);
     EXPECT_FALSE(provider->getMetadata(provider, Clap::LocationFile, file.c_str(), &receiver));
+
+    findings.name.clear();
+    EXPECT_TRUE(provider->getMetadata(provider, Clap::LocationFile, "/any/default.qpf", &receiver));
+    EXPECT_EQ(findings.name, "");  // what every instance starts with is no preset to choose
     provider->destroy(provider);
 }
 

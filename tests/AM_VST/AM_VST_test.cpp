@@ -111,17 +111,18 @@ TEST(Vst2, HandsGateAndPitchFromItsInputsToTheEngine) {
     EXPECT_NEAR(Measure::cents(hearPitch(), pitch), 1200.0, 5.0);
 }
 
+bool arrange(const Vst2Instance& instance, int32_t numInputs, int32_t numOutputs) {
+    Vst2::SpeakerArrangement input{0, numInputs, {}};
+    Vst2::SpeakerArrangement output{numOutputs == 2, numOutputs, {}};
+    return instance.call(Vst2::SetSpeakerArrangement, 0, reinterpret_cast<intptr_t>(&input),
+                         &output) != 0;
+}
+
 TEST(Vst2, AgreesWithTheHostOnChannels) {
-    Vst2Instance instance(getLibrary("Vantor-1"));
-    const auto arrange = [&](int32_t numInputs, int32_t numOutputs) {
-        Vst2::SpeakerArrangement input{0, numInputs, {}};
-        Vst2::SpeakerArrangement output{numOutputs == 2, numOutputs, {}};
-        return instance.call(Vst2::SetSpeakerArrangement, 0, reinterpret_cast<intptr_t>(&input),
-                             &output) != 0;
-    };
-    EXPECT_TRUE(arrange(0, 2));
-    EXPECT_FALSE(arrange(0, 8));
-    EXPECT_FALSE(arrange(0, -1));
+    const Vst2Instance instance(getLibrary("Vantor-1"));
+    EXPECT_TRUE(arrange(instance, 0, 2));
+    EXPECT_FALSE(arrange(instance, 0, 8));
+    EXPECT_FALSE(arrange(instance, 0, -1));
 
     Vst2::SpeakerArrangement* input = nullptr;
     Vst2::SpeakerArrangement* output = nullptr;
@@ -130,14 +131,27 @@ TEST(Vst2, AgreesWithTheHostOnChannels) {
     ASSERT_NE(output, nullptr);
     EXPECT_EQ(output->numChannels, 2);
     EXPECT_EQ(output->type, Vst2::Stereo);
+}
 
-    // A host with one channel hears both sides.
-    EXPECT_TRUE(arrange(0, 1));
-    instance.activate(sampleRate, 256);
-    instance.midi(0, 0x90, 57, 100);
-    const auto sound = play(instance, 0.3);
-    EXPECT_GT(Measure::peak(sound[0]), 0.05);
-    EXPECT_EQ(Measure::peak(sound[1]), 0.0);
+TEST(Vst2, MixesBothSidesForAHostWithOneChannel) {
+    const auto playChord = [](int32_t numChannels) {
+        Vst2Instance instance(getLibrary("Vantor-5"));
+        EXPECT_TRUE(arrange(instance, 0, numChannels));
+        instance.activate(sampleRate, 256);
+        for (const uint8_t key : {48, 55, 64})
+            instance.midi(0, 0x90, key, 100);
+        return play(instance, 0.3);
+    };
+    const auto stereo = playChord(2);
+    const auto mono = playChord(1);
+    EXPECT_GT(Measure::peak(mono[0]), 0.05);
+    EXPECT_EQ(Measure::peak(mono[1]), 0.0);
+    float widest = 0.0f;
+    for (size_t i = 0; i < mono[0].size(); ++i) {
+        ASSERT_NEAR(mono[0][i], 0.5f * (stereo[0][i] + stereo[1][i]), 1e-4f);
+        widest = std::max(widest, std::abs(stereo[0][i] - stereo[1][i]));
+    }
+    EXPECT_GT(widest, 0.01f) << "the sides are alike: one alone would pass";
 }
 
 TEST(Vst2, ShowsParametersWithinTheTextsThatHostsProvide) {

@@ -164,11 +164,10 @@ TEST(NKSHost, IsLookedForAgainWhenThePagesChange) {
     Host host;
     const auto plugin = owned(new AM_VST3_Processor(Edition::vantor1));
     ASSERT_EQ(plugin->initialize(host.asContext()), kResultOk);
-    plugin->setComponentHandler(&host);
     const auto changePagesAndColours = [&] {
         plugin->handleNotification(AM_HostNotification::controllersChanged, 0);
         plugin->handleNotification(AM_HostNotification::keyColoursChanged, 0);
-        plugin->handleNotification(AM_HostNotification::flush, 0);
+        plugin->setComponentHandler(&host);  // one of the calls within which it is told
     };
     changePagesAndColours();
     EXPECT_TRUE(host.keyColours.empty());
@@ -176,9 +175,9 @@ TEST(NKSHost, IsLookedForAgainWhenThePagesChange) {
 
     host.hasKeyboard = true;
     changePagesAndColours();
-    plugin->terminate();  // the instance's own tick may be the one that delivers
     EXPECT_EQ(host.keyColours.size(), 128u);
     EXPECT_NE(host.restartFlags & Vst::kParamTitlesChanged, 0);
+    plugin->terminate();
 }
 
 }  // namespace AM_VST3_NKS_test

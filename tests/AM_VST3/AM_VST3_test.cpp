@@ -32,6 +32,7 @@ using testing::HasSubstr;
 using testing::StartsWith;
 
 constexpr double sampleRate = 48000.0;
+constexpr uint32_t program = 400001;
 
 std::string toText(const Vst::TChar* text) {
     std::string result;
@@ -63,15 +64,6 @@ protected:
                 return info.id;
         }
         ADD_FAILURE() << "no parameter " << title;
-        return 0;
-    }
-    // What the instance asks for next, from its own thread; 0 when nothing comes.
-    static int32 waitForRestart(Vst3Instance& instance) {
-        for (int i = 0; i < 500; ++i) {
-            if (const int32 flags = instance.takeRestartFlags())
-                return flags;
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        }
         return 0;
     }
     static double getPitch(const std::vector<float>& sound) {
@@ -358,7 +350,6 @@ TEST_F(Vst3, PrefersWhatComesWithTheBlock) {
     instance->controller().setParamNormalized(cutoff, 0.4);
     EXPECT_FLOAT_EQ(instance->controller().getParamNormalized(cutoff), 0.6f);
 
-    constexpr uint32_t program = 400001;
     instance->setParameter(0, program, 5 / 127.0);
     instance->process(256);
     instance->controller().setParamNormalized(program, 4 / 127.0);
@@ -433,25 +424,38 @@ TEST_F(Vst3, DescribesItselfToControllers) {
               findParameter(*instance, "Filter/Cutoff"));
 }
 
-// It isn't made of the defaults, which is what hosts show at first.
-TEST_F(Vst3, HasTheHostReadItsFirstSound) {
-    EXPECT_EQ(waitForRestart(*create()), Vst::kParamValuesChanged);
+// Its ticks run on a thread of the library as long as the host gives no loop, and some hosts hold a
+// lock in these calls that they take again when they are told.
+TEST_F(Vst3, TellsAHostWithoutALoopOnlyWhenItConnects) {
+    const auto instance = create();
+    EXPECT_EQ(instance->takeRestartFlags(), Vst::kParamValuesChanged)
+        << "the first sound isn't made of the defaults, which hosts show at first";
+    EXPECT_EQ(instance->loadState("#AM=Vantor-1\n#cm=Filter\nCutoff=12\n"), kResultOk);
+    instance->setParameter(0, program, 5 / 127.0);
+    instance->process(64);
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));  // several ticks
+    instance->controller().setParamNormalized(program, 5 / 127.0);
+    EXPECT_EQ(instance->takeRestartFlags(), 0);
+
+    Vst3Handler host;
+    instance->controller().setComponentHandler(&host);
+    EXPECT_EQ(host.restartFlags, Vst::kParamValuesChanged | Vst::kParamTitlesChanged);
+    instance->controller().setComponentHandler(nullptr);
 }
 
-TEST_F(Vst3, TellsTheHostOnItsOwnThread) {
+TEST_F(Vst3, TellsAHostThatRunsItsLoop) {
     const auto instance = create();
-    waitForRestart(*instance);
     LoopingHost host;
     instance->controller().setComponentHandler(&host);
     ASSERT_NE(host.handler, nullptr);
-    EXPECT_EQ(instance->loadState("#AM=Vantor-1\n#cm=Filter\nCutoff=12\n"), kResultOk);
+    instance->setParameter(0, program, 5 / 127.0);
+    instance->process(64);
     EXPECT_EQ(host.restartFlags, 0);
     pollfd watched{host.descriptor, POLLIN, 0};
     while (host.restartFlags == 0) {
         ASSERT_EQ(poll(&watched, 1, 1000), 1);
         host.handler->onFDIsSet(host.descriptor);
     }
-    EXPECT_EQ(host.restartFlags, Vst::kParamValuesChanged);
     EXPECT_EQ(host.caller.load(), std::this_thread::get_id());
     instance->component().terminate();
     EXPECT_EQ(host.handler, nullptr);

@@ -5,6 +5,7 @@
 #include "AM_VST/AM_VST_Edit.h"
 #include "AM_VST3/AM_VST3_ViewInterface.h"
 #include "AM_VST3/Vst3Host.h"
+#include "AudioModulesFrame/stock/AM_GridStructure.h"
 #include "hosts/ClapHost.h"
 #include "hosts/Vst2Host.h"
 #include "support/ShippedData.h"
@@ -12,10 +13,12 @@
 #include "support/VirtualScreen.h"
 #include "support/WaitFor.h"
 
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace Formats_Editor_test {
 
@@ -43,6 +46,12 @@ struct InVst3 {
     AM_View_Interface& view() const {
         return *static_cast<AM_VST3_ViewInterface*>(host.view().get())->getViewInterface();
     }
+    WindowSize announcedSize() const {
+        const auto editor = owned(host.controller().createView(Steinberg::Vst::ViewType::kEditor));
+        Steinberg::ViewRect rect;
+        editor->getSize(&rect);
+        return {rect.getWidth(), rect.getHeight()};
+    }
     static constexpr auto forHost = HostParameters::toNormalized;
 
     const Vst3Library library{installInTestFolder(VANTOR_VST3)};
@@ -53,6 +62,11 @@ struct InVst2 {
     AM_View_Interface& view() const {
         return static_cast<AM_VST_Edit*>(static_cast<AudioEffect*>(host.effect()->object))
             ->getViewInterface();
+    }
+    WindowSize announcedSize() const {
+        const Vst2::EditorRect* rect = nullptr;
+        host.call(Vst2::GetEditorRect, 0, 0, &rect);
+        return {rect->right - rect->left, rect->bottom - rect->top};
     }
     static constexpr auto forHost = HostParameters::toNormalized;
 
@@ -121,6 +135,48 @@ TYPED_TEST(HostedEditors, TellTheHostOfEditsUpToTheirClosing) {
     EXPECT_THAT(host.saveState(), testing::HasSubstr("Cutoff=25.00"));
 }
 
+TYPED_TEST(HostedEditors, TellTheHostWhenThereIsSomethingToSave) {
+    using namespace std::chrono_literals;
+    auto& host = this->plugin.host;
+    const auto hearsWithin = [&](std::chrono::seconds patience) {
+        const auto end = std::chrono::steady_clock::now() + patience;
+        while (std::chrono::steady_clock::now() < end) {
+            host.idle();
+            if (host.editorNews().takeStateChange())
+                return true;
+            std::this_thread::sleep_for(1ms);
+        }
+        return false;
+    };
+    const auto set = [&](const char* module, const char* parameter, const AM_PortValue& value) {
+        AM_View_Interface& view = this->plugin.view();
+        const ParamInfo& info = *view.findParameterByName(module, parameter);
+        EXPECT_LT(info.publishedIndex, 0) << parameter;
+        view.view_setParameter(static_cast<int>(info.ParamID), value);
+    };
+    ASSERT_TRUE(host.openEditor(this->window.id()));
+    this->runUntilTicked(this->plugin);
+    host.editorNews().takeStateChange();
+
+    set("PCore", "PAGE", 3.0f);
+    set("LayMem", "LayMem1", 2.0f);
+    EXPECT_FALSE(hearsWithin(1s)) << "what the view remembers";
+    if constexpr (!std::is_same_v<TypeParam, InVst2>) {  // its one call also renews the display
+        host.loadState(host.saveState());
+        host.process(numFrames);
+        EXPECT_FALSE(hearsWithin(1s)) << "the host's own state";
+    }
+
+    set("FXGrid", "Grid", AM_PortValue::record(GridStructure()));
+    EXPECT_TRUE(hearsWithin(30s)) << "the effects in another order";
+    set("AEnvIC", "Chip", 1.0f);
+    EXPECT_TRUE(hearsWithin(30s)) << "a circuit";
+    set("MM1", "Dest1", 20.0f);
+    EXPECT_TRUE(hearsWithin(30s)) << "what a source moves";
+    set("PCore", "MetaA", AM_PortValue::text("Ann O'Neill"));
+    EXPECT_TRUE(hearsWithin(30s)) << "who made the sound";
+}
+
 TYPED_TEST(HostedEditors, ComeAndGoBesideAnotherAndLeaveNothing) {
     TypeParam other;
     const auto openBoth = [&] {
@@ -177,6 +233,28 @@ TEST_F(Vst2Editor, ReportsEditsOnlyWithinTheCallsOfAHostThatIdles) {
     EXPECT_THAT(news.takeEdits(), ElementsAre(FieldsAre(HeardEdit::end, _, _)));
 }
 
+// Hosts of these formats make their window before they open the editor in it.
+template <class Format>
+class EditorsInReadyWindows : public HostedEditors<Format> {};
+using AskingFirst = testing::Types<InVst3, InVst2>;
+TYPED_TEST_SUITE(EditorsInReadyWindows, AskingFirst);
+
+TYPED_TEST(EditorsInReadyWindows, AnnounceTheSizeAtWhichTheyOpen) {
+    auto& host = this->plugin.host;
+    EXPECT_EQ(this->plugin.announcedSize(), (WindowSize{1200, 720}));
+    ASSERT_TRUE(host.openEditor(this->window.id()));
+    EXPECT_EQ(host.editorNews().takeSize(), (WindowSize{1200, 720}));
+
+    AM_View_Interface& view = this->plugin.view();
+    for (const auto& [name, value] : {std::pair("GScale", -1.0f), std::pair("GScSet", 1.0f)})
+        view.view_setParameter(static_cast<int>(view.findParameterByName("PCore", name)->ParamID),
+                               value);
+    host.closeEditor();
+    EXPECT_EQ(this->plugin.announcedSize(), (WindowSize{1080, 648})) << "90 %, as the user wants";
+    ASSERT_TRUE(host.openEditor(this->window.id()));
+    EXPECT_EQ(host.editorNews().takeSize(), (WindowSize{1080, 648}));
+}
+
 TEST(Vst3View, GivesTheHostsLoopBackAndOutlivesItsInstance) {
     const VirtualScreen screen;
     const HostWindow window(hostBounds);
@@ -192,10 +270,6 @@ TEST(Vst3View, GivesTheHostsLoopBackAndOutlivesItsInstance) {
 
         host.closeEditor();
         EXPECT_FALSE(host.frame().isWatching());
-        host.takeRestartFlags();
-        host.loadState(host.saveState());
-        EXPECT_TRUE(waitFor([&] { return host.takeRestartFlags() != 0; }));
-
         ASSERT_TRUE(host.openEditor(window.id()));
         EXPECT_EQ(host.view(), view);
     }

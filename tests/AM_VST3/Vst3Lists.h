@@ -98,10 +98,28 @@ public:
 };
 
 // Keeps what the plug-in asks the host to read again.
-class Vst3Handler : public Vst3HostObject<Steinberg::Vst::IComponentHandler> {
+class Vst3Handler : public Vst3HostObject<Steinberg::Vst::IComponentHandler>,
+                    public Steinberg::Vst::IComponentHandler2 {
 public:
     using tresult = Steinberg::tresult;
     using ParamID = Steinberg::Vst::ParamID;
+
+    tresult PLUGIN_API queryInterface(const Steinberg::TUID id, void** object) override {
+        QUERY_INTERFACE(id, object, IComponentHandler2::iid, IComponentHandler2)
+        return Vst3HostObject::queryInterface(id, object);
+    }
+    Steinberg::uint32 PLUGIN_API addRef() override { return 1; }
+    Steinberg::uint32 PLUGIN_API release() override { return 1; }
+
+    tresult PLUGIN_API setDirty(Steinberg::TBool) override {
+        editorNews.hearStateChange();
+        return Steinberg::kResultOk;
+    }
+    tresult PLUGIN_API requestOpenEditor(Steinberg::FIDString) override {
+        return Steinberg::kNotImplemented;
+    }
+    tresult PLUGIN_API startGroupEdit() override { return Steinberg::kNotImplemented; }
+    tresult PLUGIN_API finishGroupEdit() override { return Steinberg::kNotImplemented; }
 
     tresult PLUGIN_API beginEdit(ParamID id) override { return hear({HeardEdit::begin, id}); }
     tresult PLUGIN_API performEdit(ParamID id, double value) override {

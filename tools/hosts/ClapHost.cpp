@@ -111,7 +111,8 @@ const void* ClapInstance::hostExtension(const Clap::Host* self, const char* id) 
     }};
     static const Clap::HostParameters parameters{
         [](const Host*, uint32_t) {}, [](const Host*, uint32_t, uint32_t) {}, [](const Host*) {}};
-    static const Clap::HostState state{[](const Host*) {}};
+    static const Clap::HostState state{
+        [](const Host* host) { from(host)->editorNews_.hearStateChange(); }};
     static const Clap::HostLatency latency{[](const Host*) {}};
     static const Clap::HostDescriptors descriptors{
         [](const Host* host, int descriptor, uint32_t) {

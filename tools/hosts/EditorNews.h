@@ -1,6 +1,7 @@
 // What a small host hears from a plug-in's editor.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <mutex>
 #include <optional>
@@ -33,6 +34,8 @@ public:
         const std::lock_guard guard(lock_);
         size_ = size;
     }
+    // There is something to save.
+    void hearStateChange() { stateChanged_ = true; }
 
     // Each gives what has come since its last call.
     std::vector<HeardEdit> takeEdits() {
@@ -43,9 +46,11 @@ public:
         const std::lock_guard guard(lock_);
         return std::exchange(size_, {});
     }
+    bool takeStateChange() { return stateChanged_.exchange(false); }
 
 private:
     std::mutex lock_;
     std::vector<HeardEdit> edits_;
     std::optional<WindowSize> size_;
+    std::atomic<bool> stateChanged_{false};
 };

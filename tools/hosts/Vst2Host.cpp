@@ -68,6 +68,8 @@ bool Vst2Instance::hearEditor(int32_t opcode, int32_t index, intptr_t value, flo
     else if (opcode == Vst2::BeginEdit || opcode == Vst2::EndEdit)
         editorNews_.hearEdit(
             {opcode == Vst2::BeginEdit ? HeardEdit::begin : HeardEdit::end, parameter});
+    else if (opcode == Vst2::UpdateDisplay)
+        editorNews_.hearStateChange();
     else
         return false;
     return true;

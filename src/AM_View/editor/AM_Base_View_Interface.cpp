@@ -123,8 +123,17 @@ void AM_Base_View_Interface::view_setParameter(int index, const AM_PortValue& va
 
 void AM_Base_View_Interface::writeNumber(const ParamInfo& info, float value) {
     const auto index = static_cast<int>(info.ParamID);
+    const bool isNews = engine_.getParameterValue(index, false) != value;
     engine_.setParameterValue(index, value, false);
     edits_.edit(info, engine_.getParameterValue(index, false));
+    if (isNews)
+        noteEdit(info);
+}
+
+// Of a published parameter the host hears by its gesture.
+void AM_Base_View_Interface::noteEdit(const ParamInfo& info) {
+    if (info.publishedIndex < 0 && info.isWorthSaving())
+        engine_.sendHostNotification(AM_HostNotification::stateChanged, 0);
 }
 
 void AM_Base_View_Interface::writeBlock(const ParamInfo& info, const AM_PortValue& value) {
@@ -139,6 +148,7 @@ void AM_Base_View_Interface::writeBlock(const ParamInfo& info, const AM_PortValu
     } else {
         write(value.bytes().data(), value.bytes().size());
     }
+    noteEdit(info);
 }
 
 void AM_Base_View_Interface::notifyHostParameterChange(int index, bool begins) {
@@ -163,5 +173,6 @@ bool AM_Base_View_Interface::loadState(std::string_view state, uint32_t moduleId
     if (!engine_.setStateInfo(state, LoadMode::preset))
         return false;
     engine_.sendHostNotification(AM_HostNotification::valuesChanged, 0);
+    engine_.sendHostNotification(AM_HostNotification::stateChanged, 0);
     return true;
 }

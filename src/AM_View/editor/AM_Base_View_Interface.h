@@ -41,6 +41,7 @@ private:
     AM_PortValue copyBlock(const ParamInfo& info) const;
     void writeNumber(const ParamInfo& info, float value);
     void writeBlock(const ParamInfo& info, const AM_PortValue& value);
+    void noteEdit(const ParamInfo& info);
 
     AM_AudioMan& engine_;
     AM_HostEdits edits_;

@@ -13,6 +13,21 @@ AM_Hosted_View_Interface::~AM_Hosted_View_Interface() {
 
 void AM_Hosted_View_Interface::open() {
     const AM_EditorScope scope(getAudioMan());
+    if (loadsWhenMeasured_ != countLoads())
+        build();
+    loadsWhenMeasured_.reset();
+}
+
+AM_EditorSize AM_Hosted_View_Interface::getSizeToOpen() {
+    const AM_EditorScope scope(getAudioMan());
+    if (!editor_ || (loadsWhenMeasured_ && loadsWhenMeasured_ != countLoads())) {
+        build();
+        loadsWhenMeasured_ = countLoads();
+    }
+    return {editor_->getWidth(), editor_->getHeight()};
+}
+
+void AM_Hosted_View_Interface::build() {
     close();
     editor_ = std::make_unique<AM_Editor>(*this, getAudioMan()->getEventLoop());
     presentPresetChanged();
@@ -28,6 +43,7 @@ bool AM_Hosted_View_Interface::attach(AM_NativeWindow parent) {
 void AM_Hosted_View_Interface::close() {
     const AM_EditorScope scope(getAudioMan());
     editor_.reset();
+    loadsWhenMeasured_.reset();
     setViewMan(nullptr);
 }
 

@@ -19,13 +19,16 @@ struct AM_EditorSize {
 // an editor while there is none.
 class AM_Hosted_View_Interface : public AM_Base_View_Interface {
 public:
-    // What hosts that ask too early are told.
+    // What hosts are told when there is no editor to ask.
     static constexpr AM_EditorSize sizeWhileClosed{1200, 600};
 
     ~AM_Hosted_View_Interface() override;
 
     // Builds the editor, in place of an earlier one; it knows its size, but has no window yet.
     void open();
+    // For hosts that size their window first. An editor that is built for the answer is the one
+    // that `open` gives, unless a state has been loaded meanwhile.
+    AM_EditorSize getSizeToOpen();
     // False when there is no display or no such window.
     bool attach(AM_NativeWindow parent);
     void close();
@@ -48,5 +51,8 @@ protected:
     bool withEditor(const std::function<void(AM_Editor& editor)>& use) const;
 
 private:
+    void build();
+
     std::unique_ptr<AM_Editor> editor_;
+    std::optional<uint32_t> loadsWhenMeasured_;  // of an editor that waits for `open`
 };

@@ -21,6 +21,7 @@ enum class AM_HostNotification : int32_t {
     voiceCounts = 10,   // capacity << 16 | voices
     flush = 11,         // the end of every tick
     textsChanged = 12,  // texts or titles of parameters
+    stateChanged = 13,  // what only the state holds, such as an effect's switch; by the user
 };
 
 // Options that preferences, preset commands and developers set, by number.

@@ -130,8 +130,10 @@ inline constexpr uint32_t sentAtOnce = 0x100;   // hosts hear of every value, no
 inline constexpr uint32_t filterTypes = 0x200;  // what its value names mean, for controllers
 inline constexpr uint32_t waveShapes = 0x400;   // the same
 inline constexpr uint32_t noValueText = 0x800;  // the info line doesn't show its value
-inline constexpr uint32_t mainThreadOnly = 0x10000;  // setting it does what no audio thread may do
-inline constexpr uint32_t grows = 0x20000;           // a text that may be longer than its maximum
+inline constexpr uint32_t mainThreadOnly = 0x10000;   // setting it does what no audio thread may do
+inline constexpr uint32_t grows = 0x20000;            // a text that may be longer than its maximum
+inline constexpr uint32_t describesPreset = 0x40000;  // saved in the preset's words about itself
+inline constexpr uint32_t remembersView = 0x80000;    // how the user has left the editor
 }  // namespace ParamHostFlag
 
 // The descriptor of one parameter. Modules keep theirs in constexpr tables, one row each:
@@ -247,6 +249,13 @@ struct ParamInfo {
     // What hosts show is kept with the sound, though editors hide it: a project would lose it.
     bool isInPresets() const {
         return !hasFlag(ParamFlag::hidden) || hasFlag(ParamFlag::automatable);
+    }
+    // Whether a user who sets it has something to save.
+    bool isWorthSaving() const {
+        const bool isSaved = isInPresets() || hasFlag(ParamFlag::undoesWholeState) ||
+                             (hostFlags & ParamHostFlag::describesPreset) != 0;
+        return isSaved && kind != ParamKind::meter && !hasFlag(ParamFlag::readOnly) &&
+               (hostFlags & ParamHostFlag::remembersView) == 0;
     }
 
 private:

@@ -34,6 +34,11 @@ using enum ComplexType;
 using namespace ParamFlag;
 
 constexpr uint32_t editorSetting = noMidiLearn | noWheel;
+constexpr uint32_t presetWords = ParamHostFlag::grows | ParamHostFlag::describesPreset;
+
+constexpr ParamInfo ofView(const ParamInfo& row) {
+    return row.withHostFlags(ParamHostFlag::remembersView);
+}
 
 constexpr ParamInfo parameters[] = {
     {"SBase", "SwingBase", integer, 0, 23, 4, 0, swingBaseNames},
@@ -46,11 +51,11 @@ constexpr ParamInfo parameters[] = {
     {"PName", "PatchNamed", integer, 0, 1, 1, noMidiLearn | hidden},
     {"PFold", "PatchFolder", text, 256, 0, byteData},
     {"PFile", "PatchFileName", text, 64, 0, byteData | notifiesModule},
-    {"GFile", "GUI FileName", text, 64, 0, byteData | noWheel | instanceSetting},
-    {"GScale", "GUI Scale", integer, -5, 10, 0, editorSetting | instanceSetting},
-    ParamInfo{"MetaA", "MetaA", text, 128, 0, hidden}.withHostFlags(ParamHostFlag::grows),
-    ParamInfo{"MetaD", "MetaD", text, 512, 0, hidden}.withHostFlags(ParamHostFlag::grows),
-    ParamInfo{"MetaH", "MetaH", text, 512, 0, hidden}.withHostFlags(ParamHostFlag::grows),
+    ofView({"GFile", "GUI FileName", text, 64, 0, byteData | noWheel | instanceSetting}),
+    ofView({"GScale", "GUI Scale", integer, -5, 10, 0, editorSetting | instanceSetting}),
+    ParamInfo{"MetaA", "MetaA", text, 128, 0, hidden}.withHostFlags(presetWords),
+    ParamInfo{"MetaD", "MetaD", text, 512, 0, hidden}.withHostFlags(presetWords),
+    ParamInfo{"MetaH", "MetaH", text, 512, 0, hidden}.withHostFlags(presetWords),
     {"ChLay", "Channel Layout", integer, 0, 8, 0, noMidiLearn | instanceSetting,
      channelLayoutNames},
     {"SurrO", "Surround Options", integer, 0, 2, 1, noMidiLearn | instanceSetting, surroundNames},
@@ -59,14 +64,14 @@ constexpr ParamInfo parameters[] = {
     {"ChanMet", "ChanMet", meter, 0, 10, 0},
     {"Rev", "Revision", integer, AM_buildRevision, AM_buildRevision, AM_buildRevision},
     {"LED", "LED Colour", continuous, 0, 1, 0, noMidiLearn | fractional},
-    {"PAGE", "PAGE", integer, 0, 128, 0, noMidiLearn | instanceSetting | notifiesModule},
+    ofView({"PAGE", "PAGE", integer, 0, 128, 0, noMidiLearn | instanceSetting | notifiesModule}),
     {"MidiL", "MIDI Learn", integer, 0, 7, 1, noMidiLearn | hidden, learnModeNames},
     {"MidiT", "MIDI Type", integer, 0, 3, 2, noMidiLearn | hidden},
     {"MidiC", "MIDI Learn Cmd", none, 8, 1, noMidiLearn | hidden | notifiesModule},
-    {"PagesOn", "Display PAGES", integer, 0, 1, 0, noMidiLearn | instanceSetting},
+    ofView({"PagesOn", "Display PAGES", integer, 0, 1, 0, noMidiLearn | instanceSetting}),
     // Read-only, or a preset would set the audio thread's clock back.
     {"Slice", "Slice", none, 4, 0, byteData | instanceSetting | readOnly},
-    {"UI_op", "GUI opens", integer, 0, 100, 0, noMidiLearn | instanceSetting},
+    ofView({"UI_op", "GUI opens", integer, 0, 100, 0, noMidiLearn | instanceSetting}),
     {"inVU", "input VU", meter, -100, 6, 0},
     {"inPeak", "input Peak", meter, -100, 6, 0},
     {"outVU", "output VU", meter, -100, 6, 0},
@@ -75,21 +80,21 @@ constexpr ParamInfo parameters[] = {
     {"MidiP", "Midi P param", text, 128, 0},
     {"updCplx", "update complex", none, 4, 0, hidden},
     {"CPU", "CPU Load", meter, 0, 100, 0},
-    ParamInfo{"MetaCat", "MetaCatebories", text, 512, 0, hidden}.withHostFlags(
-        ParamHostFlag::grows),
-    ParamInfo{"MetaF", "MetaFeatures", text, 512, 0, hidden}.withHostFlags(ParamHostFlag::grows),
-    ParamInfo{"MetaCha", "MetaCharacter", text, 512, 0, hidden}.withHostFlags(ParamHostFlag::grows),
+    ParamInfo{"MetaCat", "MetaCatebories", text, 512, 0, hidden}.withHostFlags(presetWords),
+    ParamInfo{"MetaF", "MetaFeatures", text, 512, 0, hidden}.withHostFlags(presetWords),
+    ParamInfo{"MetaCha", "MetaCharacter", text, 512, 0, hidden}.withHostFlags(presetWords),
     {"0Instnc", "Do Not Save Instance", integer, 0, 1, 0, noMidiLearn | hidden},
     {"outDtd", "outDated", meter, 0, 1, 0},
-    {"DFold", "Display Folder", text, 256, 0, byteData | instanceSetting},
+    ofView({"DFold", "Display Folder", text, 256, 0, byteData | instanceSetting}),
     {"API", "Plugin API", integer, 0, 0, 0, hidden},
     {"Arch", "Architecture", integer, 0, 0, 0, hidden, architectureNames},
     {"CtrlA", "Control A", integer, 0, 128, 2, noMidiLearn | instanceSetting | notifiesModule},
     {"CtrlB", "Control B", integer, 0, 128, 11, noMidiLearn | instanceSetting | notifiesModule},
-    {"MetaB", "MetaBank", text, 128, 0, hidden},
+    ParamInfo{"MetaB", "MetaBank", text, 128, 0, hidden}.withHostFlags(
+        ParamHostFlag::describesPreset),
     {"BranchN", "Commit Branch Name", integer, 0, 0, 0, hidden, branchNames},
     {"HashSh", "Commit SHA1 Short", integer, 0, 0, 0, hidden, commitNames},
-    {"GScSet", "GUI Scale Set", integer, 0, 1, 0, editorSetting | instanceSetting},
+    ofView({"GScSet", "GUI Scale Set", integer, 0, 1, 0, editorSetting | instanceSetting}),
     {"ModGrps", "Module Display Groups", text, 512, 0, hidden},
     {"EditorW", "Editor Width", integer, 0, 99999, 2048, hidden},
     {"EditorH", "Editor Height", integer, 0, 99999, 1024, hidden},

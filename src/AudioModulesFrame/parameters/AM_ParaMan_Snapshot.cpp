@@ -58,6 +58,7 @@ void AM_ParaMan::lockParameter(const char* number, bool locks) {
         return;
     ParamInfo& info = table_[index];
     info.setFlag(ParamFlag::locked, locks);
+    getOwner()->sendHostNotification(AM_HostNotification::stateChanged, 0);
     AM_STD::trace(locks ? "locked %s" : "unlocked %s", info.longName);
 }
 
