@@ -4,6 +4,7 @@
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
+#include "Platform/AbandonedFiles.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -103,7 +104,8 @@ const Entry* Reader::findEntry(const path& name) const {
 
 std::optional<std::uint32_t> Reader::getChecksum(const Entry& entry) {
     Checksum checksum;
-    if (entry.checksum || !readBlocks(entry.name, std::ref(checksum)))
+    const auto add = [&](std::string_view block) { return !isStopped_() && checksum(block); };
+    if (entry.checksum || !readBlocks(entry.name, add))
         return entry.checksum;
     return checksum.value;
 }
@@ -127,12 +129,14 @@ bool Reader::extractFile(const path& name, const path& destination) {
         return false;
     }
 
+    removeAbandonedFiles(parent.empty() ? path(".") : parent);
     const path partial = partialPath(destination);
     errno = 0;
     std::ofstream file(partial, std::ios::binary | std::ios::trunc);
-    const bool isRead = file && readBlocks(name, [&](std::string_view block) {
-                            return file.write(block.data(), std::ssize(block)).good();
-                        });
+    const bool isRead =
+        file && readBlocks(name, [&](std::string_view block) {
+            return !isStopped_() && file.write(block.data(), std::ssize(block)).good();
+        });
     file.close();
     error = file ? std::error_code() : lastSystemError();
     if (isRead && !error)

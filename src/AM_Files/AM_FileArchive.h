@@ -54,9 +54,13 @@ public:
     // For the configuration alone: folders and soundset archives list no other entries.
     virtual bool openConfig(const path& archive);
     virtual bool close() = 0;
-    virtual std::optional<AM_FileView::Buffer> loadFile(const path& name) = 0;
+    // Nothing for an entry that is longer.
+    virtual std::optional<AM_FileView::Buffer> loadFile(
+        const path& name, std::uint64_t longest = AM_FileView::longestText) = 0;
     // Hands the entry over piece by piece; true when all of it has come, undamaged.
     virtual bool readBlocks(const path& name, const BlockSink& sink) = 0;
+    // Asked with every piece that is written or summed up; true ends that as a failure.
+    void stopWhen(std::function<bool()> isStopped) { isStopped_ = std::move(isStopped); }
     // Writes the entry to a file that must not exist, in a folder that must. The file appears
     // whole or not at all, with the current time.
     bool extractFile(const path& name, const path& destination);
@@ -81,6 +85,7 @@ private:
     std::vector<Entry> entries_;
     std::unordered_map<std::string, std::size_t> positions_;  // of the entries, by their names
     std::string lastError_;                                   // of the last extraction
+    std::function<bool()> isStopped_ = [] { return false; };
 };
 
 // Writes a new archive. What was added reaches the file with commit() or close().
@@ -106,6 +111,8 @@ public:
 
     // Hears how far commit() and close() have come, from 0 to 1.
     virtual void setProgressListener(std::function<void(float)> listener) = 0;
+    // Asked by them again and again; true has them fail.
+    virtual void stopWhen(std::function<bool()> isStopped) = 0;
 
     // The extension of the writer's kind, such as ".zip".
     virtual path getExtension() const = 0;
@@ -118,7 +125,8 @@ public:
     bool open(const path& archive, bool includeRoot, const Filter& filter) override;
     bool openConfig(const path& archive) override;
     bool close() override;
-    std::optional<AM_FileView::Buffer> loadFile(const path& name) override;
+    std::optional<AM_FileView::Buffer> loadFile(
+        const path& name, std::uint64_t longest = AM_FileView::longestText) override;
     bool readBlocks(const path& name, const BlockSink& sink) override;
 
 private:
@@ -137,7 +145,8 @@ public:
 
     bool open(const path& archive, bool includeRoot, const Filter& filter) override;
     bool close() override;
-    std::optional<AM_FileView::Buffer> loadFile(const path& name) override;
+    std::optional<AM_FileView::Buffer> loadFile(
+        const path& name, std::uint64_t longest = AM_FileView::longestText) override;
     bool readBlocks(const path& name, const BlockSink& sink) override;
 
 private:
@@ -163,12 +172,14 @@ public:
     void setProgressListener(std::function<void(float)> listener) override {
         progressListener_ = std::move(listener);
     }
+    void stopWhen(std::function<bool()> isStopped) override { isStopped_ = std::move(isStopped); }
     path getExtension() const override { return extension_; }
 
 private:
     bool addSource(const path& name, ::zip_source* source, bool overwrite);
 
     std::function<void(float)> progressListener_;
+    std::function<bool()> isStopped_;
     ::zip* archive_ = nullptr;
     path path_;
     std::string extension_;
@@ -189,6 +200,13 @@ path partialPath(const path& file);
 std::unique_ptr<Reader> createReader(const path& archive);
 // A new, closed writer; null for folders.
 std::unique_ptr<Writer> createWriter(Kind kind);
+
+// What entries take when they are unpacked, as the archive has it.
+std::uint64_t sumSizes(const std::vector<Entry>& entries);
+// Why so many bytes of the archive can't be unpacked below the folder, which may not exist yet: the
+// disk has less room, or they come out of next to nothing, as only a hostile archive has it.
+std::optional<std::string> findLackOfRoom(const path& archive, std::uint64_t numBytes,
+                                          const path& folder);
 
 // Unpacks on the calling thread into a folder that must not exist, and stops at the first failure.
 // Hidden entries, and those that other systems add to their archives, are left out.

@@ -13,6 +13,8 @@ using nlohmann::json;
 
 namespace {
 
+constexpr std::uint64_t longestConfig = 1 << 20;
+
 enum class ValueKind { text, list, version, integer };
 
 struct KeyInfo {
@@ -197,7 +199,7 @@ private:
 }  // namespace
 
 void readConfig(Reader& reader) {
-    const auto file = reader.loadFile(configFileName);
+    const auto file = reader.loadFile(configFileName, longestConfig);
     if (!file)
         return;
     json config;
@@ -221,7 +223,7 @@ void readConfig(Reader& reader) {
 }
 
 void findConfigFile(Reader& reader, VerifyReport& report) {
-    const auto file = reader.loadFile(configFileName);
+    const auto file = reader.loadFile(configFileName, longestConfig);
     if (!file || !*file) {
         report.errors.push_back(fmt::format("config: file '{}' not found", configFileName));
         return;

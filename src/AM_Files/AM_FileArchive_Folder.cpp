@@ -51,8 +51,8 @@ bool Reader::close() {
     return true;
 }
 
-std::optional<AM_FileView::Buffer> Reader::loadFile(const path& name) {
-    return AM_FileView::FileMap::open(root_ / name);
+std::optional<AM_FileView::Buffer> Reader::loadFile(const path& name, std::uint64_t longest) {
+    return AM_FileView::FileMap::open(root_ / name, longest);
 }
 
 bool Reader::readBlocks(const path& name, const BlockSink& sink) {

@@ -4,6 +4,7 @@
 #include "AM_STD/AM_TraceFormat.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace AM_FileArchive {
 namespace {
@@ -33,6 +34,34 @@ bool unpackEntry(Reader& reader, const Entry& entry, const path& target) {
 
 }  // namespace
 
+std::uint64_t sumSizes(const std::vector<Entry>& entries) {
+    std::uint64_t sum = 0;
+    for (const Entry& entry : entries)  // a sum beyond all numbers is as good as the greatest
+        sum += std::min(entry.size, std::numeric_limits<std::uint64_t>::max() - sum);
+    return sum;
+}
+
+std::optional<std::string> findLackOfRoom(const path& archive, std::uint64_t numBytes,
+                                          const path& folder) {
+    constexpr std::uint64_t mostPerPackedByte = 100;
+    constexpr std::uint64_t alwaysAllowed = 100 << 20;
+    constexpr std::uint64_t megabyte = 1 << 20;
+    std::error_code error;
+    if (classify(archive) != Kind::folder && numBytes > alwaysAllowed &&
+        numBytes / mostPerPackedByte > std::filesystem::file_size(archive, error))
+        return AM_STD::formatLogText("'{}' would unpack to {} MB, which no honest archive does.",
+                                     archive.filename(), numBytes / megabyte);
+    path existing = folder;
+    while (!AM_FilesystemSupport::isPresent(existing) && existing.has_relative_path())
+        existing = existing.parent_path();
+    const std::filesystem::space_info space = std::filesystem::space(existing, error);
+    if (!error && numBytes > space.available)
+        return AM_STD::formatLogText("'{}' needs {} MB, and the disk has {} MB left.",
+                                     archive.filename(), numBytes / megabyte,
+                                     space.available / megabyte);
+    return std::nullopt;
+}
+
 bool unpackSynced(const path& archive, const path& destination) {
     std::error_code error;
     if (AM_FilesystemSupport::isPresent(destination))
@@ -42,6 +71,8 @@ bool unpackSynced(const path& archive, const path& destination) {
         return failUnpacking("unpack failed, source path '{}' has no reader.", archive);
     if (!reader->open(archive))
         return failUnpacking("unpack failed, source path '{}' could not be loaded.", archive);
+    if (const auto lack = findLackOfRoom(archive, sumSizes(reader->getEntries()), destination))
+        return failUnpacking("{}", *lack);
     if (!std::filesystem::create_directories(destination, error))
         return failUnpacking("unpack failed, can't create destination directories for path {}.",
                              destination);

@@ -21,6 +21,10 @@ void tellProgress(zip_t*, double progress, void* listener) {
     (*static_cast<std::function<void(float)>*>(listener))(static_cast<float>(progress));
 }
 
+int tellWhetherStopped(zip_t*, void* isStopped) {
+    return (*static_cast<std::function<bool()>*>(isStopped))();
+}
+
 zip_t* openZip(const path& file, int flags) {
     if (!libZip().isComplete()) {
         AM_STD::traceFormat("ERROR: Could not open archive {} - {} is not installed", file,
@@ -107,7 +111,11 @@ bool Reader::close() {
 }
 
 // The size in the archive may be forged, so memory grows only with what really arrives.
-std::optional<AM_FileView::Buffer> Reader::loadFile(const path& name) {
+std::optional<AM_FileView::Buffer> Reader::loadFile(const path& name, std::uint64_t longest) {
+    if (const Entry* entry = findEntry(name); entry && entry->size > longest) {
+        AM_STD::printFormat(report_, "ERROR: file {} in zip archive `{}' is too long", name, path_);
+        return std::nullopt;
+    }
     std::string bytes;
     const auto append = [&](std::string_view block) {
         try {
@@ -190,6 +198,9 @@ bool Writer::close() {
     if (progressListener_)
         libZip().register_progress_callback_with_state(archive_, progressStep, tellProgress,
                                                        nullptr, &progressListener_);
+    if (isStopped_)
+        libZip().register_cancel_callback_with_state(archive_, tellWhetherStopped, nullptr,
+                                                     &isStopped_);
     // libzip writes beside the archive and renames.
     if (libZip().close(archive_) != 0) {
         AM_STD::printFormat(report_, "ERROR: Can't close zip archive `{}'", path_);

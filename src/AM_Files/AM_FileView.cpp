@@ -22,7 +22,7 @@ bool AM_FileView::readBlocks(const std::filesystem::path& file,
 
 namespace AM_FileView::FileMap {
 
-Buffer open(const std::filesystem::path& file) {
+Buffer open(const std::filesystem::path& file, std::uint64_t longest) {
     const auto fail = [&file](int error) {
         AM_STD::traceFormat("ERROR: FileMap::Impl::load {} failed - {}.", file,
                             std::error_code(error, std::generic_category()));
@@ -39,6 +39,8 @@ Buffer open(const std::filesystem::path& file) {
     try {
         // The size is only a hint: the file may grow or shrink meanwhile.
         const std::uintmax_t expected = std::filesystem::file_size(file, error);
+        if (!error && expected > longest)
+            return fail(EFBIG);
         std::string bytes(error ? 0 : expected, '\0');
         bytes.resize(std::fread(bytes.data(), 1, bytes.size(), stream.get()));
         return std::ferror(stream.get()) ? fail(EIO) : Buffer(std::move(bytes));

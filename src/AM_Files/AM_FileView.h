@@ -11,6 +11,10 @@
 
 namespace AM_FileView {
 
+// What we read whole is text: presets, scripts, lists and descriptions of some megabytes at most.
+inline constexpr std::uint64_t longestText = 16 << 20;
+inline constexpr std::uint64_t anyLength = ~std::uint64_t{0};
+
 // The bytes stay where they are for the view's life, also when the view is moved. An empty view has
 // null data and size 0.
 class Buffer {
@@ -47,8 +51,8 @@ bool readBlocks(const std::filesystem::path& file,
 namespace FileMap {
 
 // The whole file, or an empty view after a trace line. It is read, not mapped: a mapped file that
-// another process shortens would end the host.
-Buffer open(const std::filesystem::path& file);
+// another process shortens would end the host. A longer file isn't touched.
+Buffer open(const std::filesystem::path& file, std::uint64_t longest = longestText);
 
 }  // namespace FileMap
 

@@ -36,6 +36,8 @@ public:
     decltype(&zip_fread) fread = find("zip_fread");
     decltype(&zip_get_num_entries) get_num_entries = find("zip_get_num_entries");
     decltype(&zip_open_from_source) open_from_source = find("zip_open_from_source");
+    decltype(&zip_register_cancel_callback_with_state) register_cancel_callback_with_state =
+        find("zip_register_cancel_callback_with_state");
     decltype(&zip_register_progress_callback_with_state) register_progress_callback_with_state =
         find("zip_register_progress_callback_with_state");
     decltype(&zip_set_file_compression) set_file_compression = find("zip_set_file_compression");

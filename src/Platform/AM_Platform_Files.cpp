@@ -1,5 +1,6 @@
 // Safe writing, access checks and volumes.
 #include "Platform/AM_Platform.h"
+#include "Platform/AbandonedFiles.h"
 #include "Platform/WriteAll.h"
 
 #include <atomic>
@@ -57,6 +58,7 @@ bool writeFileSafely(const path& file, std::string_view bytes) {
     if (exists && !(S_ISREG(old.st_mode) && canWrite(target)))
         return false;
     const path folder = target.has_parent_path() ? target.parent_path() : path(".");
+    removeAbandonedFiles(folder);
     path temporary;
     const int descriptor = createTemporary(folder, temporary);
     if (descriptor < 0)

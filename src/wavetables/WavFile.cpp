@@ -212,8 +212,9 @@ bool parseWav(WaveRecord& record, std::string_view file) {
 }  // namespace
 
 bool loadWav(WaveRecord& record, const std::filesystem::path& file) {
+    constexpr std::uint64_t longestRecording = 256 << 20;
     try {
-        return parseWav(record, AM_FileView::FileMap::open(file).text());
+        return parseWav(record, AM_FileView::FileMap::open(file, longestRecording).text());
     } catch (const std::exception&) {
         return refuseWav("Unknown exception while trying to parse file.");
     }

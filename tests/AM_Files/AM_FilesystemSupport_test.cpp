@@ -98,7 +98,9 @@ TEST_F(FilesystemSupport, ViewsHoldWhatTheFileHeld) {
     EXPECT_EQ(moved.data(), data);
     EXPECT_EQ(moved.text(), "a");
     EXPECT_TRUE(AM_FileView::FileMap::open(root_ / "empty"));
-    for (const char* name : {"missing", "source"})
+    std::ofstream(root_ / "endless").flush();
+    fs::resize_file(root_ / "endless", AM_FileView::longestText + 1);
+    for (const char* name : {"missing", "source", "endless"})
         EXPECT_FALSE(AM_FileView::FileMap::open(root_ / name));
     EXPECT_EQ(AM_FileView::span({}),
               std::pair(static_cast<const char*>(nullptr), std::uint64_t(0)));

@@ -9,6 +9,7 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <iterator>
+#include <set>
 #include <thread>
 #include <unistd.h>
 
@@ -32,6 +33,23 @@ protected:
 
     fs::path root_;
 };
+
+TEST_F(PlatformTest, WritingClearsAwayWhatKilledProcessesHaveLeft) {
+    const fs::path folder = root_ / "home";
+    const auto longAgo = fs::file_time_type::clock::now() - std::chrono::days(2);
+    for (const char* name : {".writing-12-0", ".Pads.part", ".Pads.part.Ab12Cd", ".writing-notes",
+                             ".party", "Pads.part", ".new.part"}) {
+        writeText(folder / name, "x");
+        if (name != std::string_view(".new.part"))
+            fs::last_write_time(folder / name, longAgo);
+    }
+    ASSERT_TRUE(AM_Platform::writeFileSafely(folder / "file", "x"));
+    std::set<std::string> left;
+    for (const auto& entry : fs::directory_iterator(folder))
+        left.insert(entry.path().filename());
+    EXPECT_EQ(left, (std::set<std::string>{".new.part", ".party", ".writing-notes", "Pads.part",
+                                           "file"}));
+}
 
 TEST_F(PlatformTest, SettingsLastAndStayInTheirFolder) {
     using AM_Platform::SettingScope;

@@ -16,6 +16,8 @@ public:
     // Of the current item, from 0 to 100.
     virtual void setProgress(float percent) = 0;
     virtual void markDone() = 0;
+    // Asks the task to end early.
+    virtual void cancel() = 0;
     // The item in work counts from 1; both are 0 without items.
     virtual void setIndex(uint32_t index) = 0;
     virtual void setTotal(uint32_t total) = 0;
@@ -24,6 +26,7 @@ public:
     virtual std::string getMessage() const = 0;
     virtual float getProgress() const = 0;
     virtual bool isDone() const = 0;
+    virtual bool isCancelled() const = 0;
     virtual uint32_t getIndex() const = 0;
     virtual uint32_t getTotal() const = 0;
 };

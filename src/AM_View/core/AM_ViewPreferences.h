@@ -32,6 +32,8 @@ public:
     void unregisterPreferenceListener(std::string_view section, std::string_view key, uint32_t id,
                                       AM_View_IPreferenceListener& listener);
     void loadPreferences();
+    // Every tick: stores what couldn't be stored before, and tells the user about it once.
+    void followStoring();
     // Null when too many editions are open.
     AM_PreferencesView* getPreferencesView() const;
 

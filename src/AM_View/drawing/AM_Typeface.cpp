@@ -123,8 +123,10 @@ AM_Typeface::Coverage renderOneBit(FT_GlyphSlot slot) {
 }  // namespace
 
 std::unique_ptr<AM_Typeface> AM_Typeface::open(const std::string& file) {
+    constexpr std::uint64_t longestFont = 256 << 20;
     std::unique_ptr<AM_Typeface> typeface(new AM_Typeface);
-    const AM_FileView::Buffer& bytes = typeface->bytes_ = AM_FileView::FileMap::open(file);
+    const AM_FileView::Buffer& bytes = typeface->bytes_ =
+        AM_FileView::FileMap::open(file, longestFont);
     if (!bytes || FT_Init_FreeType(&typeface->library_) != 0 ||
         FT_New_Memory_Face(typeface->library_, reinterpret_cast<const FT_Byte*>(bytes.data()),
                            static_cast<FT_Long>(bytes.size()), 0, &typeface->face_) != 0 ||

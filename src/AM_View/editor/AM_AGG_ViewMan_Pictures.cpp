@@ -9,6 +9,8 @@
 #include "AM_View/graphics/AM_GraphicFactory.h"
 #include "AM_View/graphics/AM_MultiFrameGraphic.h"
 
+#include <set>
+
 namespace {
 
 class PictureScan {
@@ -17,6 +19,9 @@ public:
         : viewMan_(viewMan), theme_(static_cast<int>(theme)) {}
 
     void scanFolder(const std::filesystem::path& folder, AM_GraphicPath group, int depth) {
+        std::error_code unresolved;
+        if (!visited_.insert(std::filesystem::canonical(folder, unresolved)).second)
+            return;  // a link has led back to it
         const bool holdsStrips = depth == 1 && (group == AM_GraphicPath::animations ||
                                                 group == AM_GraphicPath::stickers);
         for (const std::filesystem::path& entry : AM_FilesystemSupport::list(folder, true, true)) {
@@ -33,7 +38,7 @@ public:
     }
 
 private:
-    static constexpr int maximumDepth = 4;  // links may lead in a circle
+    static constexpr int maximumDepth = 4;
 
     static AM_GraphicPath groupOf(const std::filesystem::path& folder) {
         return static_cast<AM_GraphicPath>(
@@ -62,6 +67,7 @@ private:
 
     AM_ViewMan& viewMan_;
     int theme_;
+    std::set<std::filesystem::path> visited_;
 };
 
 }  // namespace

@@ -3,6 +3,9 @@
 
 #include "AM_View/geometry/UnoSpline.h"
 
+#include <cstdint>
+#include <limits>
+
 // Fill `samples`, adjust the settings, call one method and read `curve`.
 class SplineFitter {
 public:
@@ -26,7 +29,9 @@ public:
 
     AM_Path samples;  // in ascending x
     UnoSpline::Array curve;
-    int iterations = 100;                 // most search steps for one segment
+    int iterations = 100;  // most search steps for one segment
+    // Most samples that all steps together may look at; each fit leaves what it hasn't used.
+    std::int64_t effort = std::numeric_limits<std::int64_t>::max();
     HandleMode modeA = HandleMode::free;  // of the next segment's start; then free again
     HandleMode modeB = HandleMode::free;  // of its end
     bool closestInitial = false;          // errors are distances to the curve from the start

@@ -113,7 +113,8 @@ float SplineFitter::runApproximate(int index, float maxError) {
     const vec2 endTangent = fromFarCorner(end.inHandle).normalized();
     float best = errors.fitError(start.outHandle, end.inHandle);
     float step = firstStep;
-    for (int round = 0; round < iterations && step >= smallestStep; ++round) {
+    for (int round = 0; round < iterations && step >= smallestStep && effort > 0; ++round) {
+        effort -= std::ssize(subset);
         const float before = best;
         const AM_Path ends =
             buildCandidates(step, fromFarCorner(end.inHandle), endMode, endTangent);

@@ -29,6 +29,7 @@ public:
         if (setjmp(png_jmpbuf(png_))) {
             return false;
         }
+        leaveOutTexts();
         png_init_io(png_, file_);
         png_read_info(png_, info_);
         askForEightBitPixels();
@@ -39,6 +40,15 @@ public:
 private:
     static constexpr double usualFileGamma = 0.45455;
     static constexpr std::size_t mostPixels = std::size_t{1} << 26;
+
+    // And all else that only says something about the picture: libpng would make room for as much
+    // as the file announces.
+    void leaveOutTexts() {
+        constexpr int allButPixels = -1;
+        constexpr png_byte gammas[] = "gAMA\0sRGB";
+        png_set_keep_unknown_chunks(png_, PNG_HANDLE_CHUNK_NEVER, nullptr, allButPixels);
+        png_set_keep_unknown_chunks(png_, PNG_HANDLE_CHUNK_AS_DEFAULT, gammas, 2);
+    }
 
     void askForEightBitPixels() {
         png_set_expand(png_);

@@ -2,7 +2,9 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_DeferredBox.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/dialogs/AM_Locale.h"
 
 AM_PreferencesView* AM_ViewPreferences::getPreferencesView() const {
     return viewMan_.getInstanceRecord().preferences;
@@ -15,7 +17,23 @@ AM_PreferenceEntry* AM_ViewPreferences::findEntry(std::string_view section, std:
 }
 
 void AM_ViewPreferences::loadPreferences() {
+    const AM_PreferencesView* const preferences = getPreferencesView();
+    if (preferences && preferences->getUnstored().areThere())
+        return;  // the file is older
     AM_Preferences::loadPreferences(viewMan_.getProcessDescription(), *this);
+}
+
+void AM_ViewPreferences::followStoring() {
+    AM_PreferencesView* const preferences = getPreferencesView();
+    if (preferences && preferences->getUnstored().isAttemptDue())
+        preferences->savePreferences(viewMan_.getProcessDescription(), getPreferencesAuthor());
+    if (!UnstoredSettings::takeNews())
+        return;
+    AM_Locale& locale = viewMan_.prompts().getLocale();
+    showBoxLater(viewMan_, locale.getString("Saving settings failed!"),
+                 locale.getString("Your settings are stored as soon as the disk allows it.\nPlease "
+                                  "check its free space and your permissions."),
+                 AM_Dialog::Icon::error);
 }
 
 void AM_ViewPreferences::setPreference(std::string_view section, std::string_view key,

@@ -6,6 +6,7 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewSkins.h"
 #include "AM_View/core/AM_ViewThemes.h"
@@ -49,6 +50,7 @@ void AM_ViewClock::timer() {
     if (std::exchange(wantsRefresh_, false))
         interface.updateAllControls();
     viewMan_.commands().tick();
+    viewMan_.preferences().followStoring();
     interface.receiveComs();
     runTasks();
     interface.followEngine();

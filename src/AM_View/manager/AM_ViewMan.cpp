@@ -53,7 +53,8 @@ LiveManagers& liveManagers() {
 void deleteInstanceRecords() {
     for (const AM_ViewInstanceRecord& record : liveManagers().records) {
         AM_STD::trace("~AM_ViewInstanceRecord for %s", record.productKey);
-        AM_PreferencesView::destroy(record.preferences);
+        if (record.preferences && !record.preferences->getUnstored().areThere())
+            AM_PreferencesView::destroy(record.preferences);
     }
     liveManagers().records.clear();
 }

@@ -86,7 +86,7 @@ void AM_AudioMan::exchangeMidiSettings() {
     if (!instanceRecord_ || !instanceRecord_->preferences)
         return;
     MidiAssignMap& map = instanceRecord_->preferences->getMidiAssignMap();
-    if (controllerInput_.storeLearned(map))
+    if (controllerInput_.storeLearned(map) || instanceRecord_->preferences->isSavingDue())
         storePreferences();
     controllerInput_.follow(map);
 }

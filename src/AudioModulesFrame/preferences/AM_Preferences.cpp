@@ -146,6 +146,10 @@ bool AM_Preferences::storePreferences(const std::vector<const AM_StoredPreferenc
 
     const std::lock_guard guard(fileLock);
     const auto file = findFile(description, fileName);
+    std::error_code error;
+    if (file && std::filesystem::exists(*file, error) &&
+        AM_FileView::FileMap::open(*file).text() == text)
+        return true;  // also where nothing may be written
     if (file && AM_Platform::writeFileSafely(*file, text))
         return true;
     AM_STD::trace("Can't store UI Preferences");

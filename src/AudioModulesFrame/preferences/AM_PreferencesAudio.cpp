@@ -69,7 +69,9 @@ void AM_PreferencesAudio::loadMidiAssigns(const AM_IParameterProvider& provider)
 void AM_PreferencesAudio::saveMidiAssigns(const AM_IParameterProvider& provider,
                                           iMessageSender* interCom) {
     const auto file = getMidiAssignPath(names_);
-    if (!file || !midiAssigns_.writeMidiAssignFile(*file, provider))
+    const bool isWritten = file && midiAssigns_.writeMidiAssignFile(*file, provider);
+    unstored_.note(isWritten || !file);
+    if (!isWritten)
         AM_STD::trace("ERROR: Can't write MIDI Assign file.");
     if (!interCom)
         return;

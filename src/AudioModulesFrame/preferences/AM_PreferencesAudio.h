@@ -5,6 +5,7 @@
 #include "AudioModulesFrame/preferences/AM_MIDIAssign.h"
 #include "AudioModulesFrame/preferences/AM_Preferences.h"
 #include "AudioModulesFrame/preferences/AM_SmartEnum.h"
+#include "AudioModulesFrame/preferences/UnstoredSettings.h"
 
 #include <array>
 #include <atomic>
@@ -61,6 +62,8 @@ public:
     void loadMidiAssigns(const AM_IParameterProvider& provider);
     // Writes them, and tells editors and instances.
     void saveMidiAssigns(const AM_IParameterProvider& provider, iMessageSender* interCom);
+    // Whether assignments that couldn't be written are to be saved once more.
+    bool isSavingDue() const { return unstored_.isAttemptDue(); }
     // Edits of the MIDI assignments, sent by an editor.
     void receiveCom(std::string_view command, std::string_view value, iMessageSender* interCom,
                     const AM_IParameterProvider& provider);
@@ -68,6 +71,7 @@ public:
 private:
     ProductNames names_;
     MidiAssignMap midiAssigns_;
+    UnstoredSettings unstored_;
     static constexpr size_t maximumOptions = 16;
     std::array<std::atomic<const AudioPrefEnum*>, maximumOptions> current_{};
     size_t numOptions_ = 0;

@@ -3,6 +3,7 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/description/AM_MidiControllerNames.h"
+#include "AudioModulesFrame/description/AM_ProductFolders.h"
 
 #include <algorithm>
 
@@ -102,11 +103,14 @@ void AM_PreferencesView::setPreferenceValue(std::string_view section, std::strin
 }
 
 void AM_PreferencesView::savePreferences(const ProcessDescription& description,
-                                         std::string_view author) const {
+                                         std::string_view author) {
     std::vector<const AM_StoredPreference*> lines;
     for (const AM_PreferenceEntry* const entry : getPreferences())
         lines.push_back(&entry->stored);
-    AM_Preferences::storePreferences(lines, description, author);
+    const bool hasFolder = getDataFolderPath(FolderKind::support, FolderDomain::user, &description,
+                                             CreationMode::asPathOnly)
+                               .has_value();
+    unstored_.note(AM_Preferences::storePreferences(lines, description, author) || !hasFolder);
 }
 
 void AM_PreferencesView::registerListenerToPreference(AM_PreferenceEntry* entry,

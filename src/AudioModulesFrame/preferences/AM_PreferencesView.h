@@ -4,6 +4,7 @@
 #include "AudioModulesFrame/preferences/AM_MIDIAssign.h"
 #include "AudioModulesFrame/preferences/AM_Preferences.h"
 #include "AudioModulesFrame/preferences/PreferenceDescriptor.h"
+#include "AudioModulesFrame/preferences/UnstoredSettings.h"
 
 #include <cstdint>
 #include <memory>
@@ -51,7 +52,9 @@ public:
     void setPreferenceValue(std::string_view section, std::string_view key, std::string_view value,
                             uint32_t id, AM_PreferenceType type,
                             const ProcessDescription& description, bool store, bool notify);
-    void savePreferences(const ProcessDescription& description, std::string_view author) const;
+    void savePreferences(const ProcessDescription& description, std::string_view author);
+    // What the file doesn't have because it couldn't be written.
+    const UnstoredSettings& getUnstored() const { return unstored_; }
 
     // A listener may come and go while it is being told of a change.
     void registerListenerToPreference(AM_PreferenceEntry* entry,
@@ -76,6 +79,7 @@ private:
 
     std::string editionName_;
     MidiAssignMap midiAssigns_;
+    UnstoredSettings unstored_;
     std::vector<std::unique_ptr<AM_PreferenceEntry>> entries_;  // newest first
 };
 

@@ -6,6 +6,7 @@
 
 #include <nlohmann/json.hpp>
 #include <numeric>
+#include <utf8.h>
 
 namespace AM_Presets {
 
@@ -34,12 +35,37 @@ std::vector<std::int32_t> chosenSets(std::optional<std::int32_t> given, std::int
     return sets;
 }
 
+// JSON holds UTF-8 only. A name in another encoding has its bytes beside it, each as a character.
+constexpr const char* bytesSuffix = "_bytes";
+
+void writeName(nlohmann::json& entry, const std::string& key, const std::string& name) {
+    entry[key] = name;
+    if (utf8::is_valid(name.begin(), name.end()))
+        return;
+    std::string bytes;
+    for (const char byte : name)
+        utf8::append(static_cast<char32_t>(static_cast<unsigned char>(byte)), bytes);
+    entry[key + bytesSuffix] = bytes;
+}
+
+std::string readName(const nlohmann::json& entry, const std::string& key) {
+    const auto bytes = entry.find(key + bytesSuffix);
+    if (bytes == entry.end())
+        return entry.at(key);
+    std::string name;
+    for (const char32_t character : utf8::utf8to32(bytes->get<std::string>()))
+        name += static_cast<char>(character);
+    return name;
+}
+
 nlohmann::json favouriteEntries(const Database::PresetRecords& presets) {
     nlohmann::json entries = nlohmann::json::array();
-    for (const PresetListItem::Data& preset : presets)
-        entries.push_back({{"db_path", preset.folderDBPath.withForwardSlashes()},
-                           {"name", preset.name},
-                           {"extension", preset.extension}});
+    for (const PresetListItem::Data& preset : presets) {
+        nlohmann::json& entry = entries.emplace_back();
+        writeName(entry, "db_path", preset.folderDBPath.withForwardSlashes());
+        writeName(entry, "name", preset.name);
+        entry["extension"] = preset.extension;
+    }
     return entries;
 }
 
@@ -54,8 +80,8 @@ std::optional<std::string> findProductMismatch(const nlohmann::json& document,
 void importFavouriteSet(Database& database, const nlohmann::json& entries, std::int32_t target,
                         FavouritesImportResult& result) {
     for (const nlohmann::json& entry : entries) {
-        const std::string folder = entry.at("db_path");
-        const std::string name = entry.at("name");
+        const std::string folder = readName(entry, "db_path");
+        const std::string name = readName(entry, "name");
         const std::string extension = entry.at("extension");
         const std::optional<PresetID> preset =
             database.getPresetID(name, extension, DbPath(folder));

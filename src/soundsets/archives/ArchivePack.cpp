@@ -4,6 +4,7 @@
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/AM_PersistentThread.h"
 #include "AM_STD/AM_TraceFormat.h"
+#include "Platform/AbandonedFiles.h"
 
 namespace AM_FileArchive {
 
@@ -66,11 +67,13 @@ private:
 
     void write() {
         removePartial();
+        removeAbandonedFiles(archive_.parent_path());
         if (!writer_->create(partial_))
             failPacking("writer could not create archive at '{}'", archive_);
         context_.progress->report(fmt::format("packing '{}'", name_));
         writer_->setProgressListener(
             [this](float done) { context_.progress->setProgress(100.0f * done); });
+        writer_->stopWhen([this] { return context_.isCancelled(); });
         for (const Entry& entry : reader_->getEntries())
             if (!isHidden(entry.name))
                 entry.size == 0 ? addDirectory(entry.name) : addFile(entry.name);
@@ -95,7 +98,7 @@ private:
     }
 
     bool addLoadedFile(const path& name) {
-        std::optional<AM_FileView::Buffer> view = reader_->loadFile(name);
+        std::optional<AM_FileView::Buffer> view = reader_->loadFile(name, AM_FileView::anyLength);
         if (!view)
             failPacking("could not get file '{}' in archive '{}'", name, archive_);
         return writer_->addView(name, std::move(*view), false) &&
@@ -127,7 +130,7 @@ bool packArchives(Kind kind, const Paths& sources, const std::optional<path>& fo
     if (!createWriter(kind) || (folder && !ensureDestinationDir(*folder)))
         return false;
     bool areAllPacked = true;
-    for (std::size_t i = 0; i < sources.size(); ++i) {
+    for (std::size_t i = 0; i < sources.size() && !context.isCancelled(); ++i) {
         context.beginItem(i, sources.size());
         const path source = AM_FilesystemSupport::withoutTrailingSeparator(sources[i]);
         areAllPacked &=
@@ -137,7 +140,7 @@ bool packArchives(Kind kind, const Paths& sources, const std::optional<path>& fo
 }
 
 void verifyAndPack(Kind kind, const Paths& sources, VerifyThreadContext& context) {
-    if (verifySoundArchive(sources, context))
+    if (verifySoundArchive(sources, context) && !context.isCancelled())
         packArchives(kind, sources, std::nullopt, context);
 }
 

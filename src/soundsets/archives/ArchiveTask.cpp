@@ -19,6 +19,7 @@ Task::Task(std::shared_ptr<ThreadContext> context, std::function<void()> body)
       }) {}
 
 Task::~Task() {
+    context_->progress->cancel();
     if (thread_.joinable())
         thread_.join();
 }

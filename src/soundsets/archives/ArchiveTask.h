@@ -12,12 +12,12 @@ class Task {
 public:
     // However the body ends, the progress is then done. Throws when the system has no thread.
     Task(std::shared_ptr<ThreadContext> context, std::function<void()> body);
-    ~Task();  // waits for the body
+    ~Task();  // has the body end early, and waits for that
 
     // Serves the worker's questions. True, once, when the task has ended and is completed.
     bool poll(AM_ViewMan& viewMan);
 
-    // Lets the task run on without an editor. It is joined when the library is unloaded at last.
+    // Lets the task run on without an editor. When the library is unloaded at last, it is ended.
     static void abandon(std::unique_ptr<Task> task);
 
 private:

@@ -4,6 +4,7 @@
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/AM_PersistentThread.h"
 #include "AM_STD/AM_TraceFormat.h"
+#include "presets/lists/PresetPrompts.h"
 
 namespace AM_FileArchive {
 
@@ -18,6 +19,15 @@ std::unique_ptr<Reader> openForUnpacking(const path& archive) {
     else
         return reader;
     return nullptr;
+}
+
+bool hasRoom(const Reader& reader, const path& parent, PackThreadContext& context) {
+    const auto lack = findLackOfRoom(reader.getPath(), sumSizes(reader.getEntries()), parent);
+    if (!lack)
+        return true;
+    AM_STD::traceText("ERROR: unpack failed, " + *lack);
+    context.askGui([&lack](AM_ViewMan& viewMan) { PresetPrompts(viewMan).tell("Error", *lack); });
+    return false;
 }
 
 // Where the trash refuses the old folder, the entries are written into it.
@@ -62,7 +72,10 @@ bool unpackEntry(Reader& reader, const Entry& entry, const path& target,
 std::size_t unpackEntries(Reader& reader, const path& destination, PackThreadContext& context) {
     std::size_t failures = reader.getRefusals().size();
     std::size_t done = 0;
+    reader.stopWhen([&context] { return context.isCancelled(); });
     for (const Entry& entry : reader.getEntries()) {
+        if (context.isCancelled())
+            break;
         failures += !unpackEntry(reader, entry, destination / entry.name, context);
         context.showSteps(++done, reader.getEntries().size());
     }
@@ -78,12 +91,14 @@ void unpackArchive(const path& archive, const path& parent, PackThreadContext& c
     const path destination = parent / folderName;
 
     const std::unique_ptr<Reader> reader = hasName ? openForUnpacking(archive) : nullptr;
-    if (!reader || !prepareDestination(destination, context))
+    if (!reader || !hasRoom(*reader, parent, context) || !prepareDestination(destination, context))
         return context.progress->report(fmt::format("unpacking '{}' aborted", name));
 
     context.progress->report(fmt::format("unpacking '{}'", name));
     AM_STD::traceFormat("unpacking '{}' into '{}'.", archive, destination);
     const std::size_t failures = unpackEntries(*reader, destination, context);
+    if (context.isCancelled())
+        return context.progress->report(fmt::format("unpacking '{}' aborted", name));
     context.progress->report(
         failures == 0 ? fmt::format("soundset '{}' unpacked", name)
                       : fmt::format("soundset '{}' unpacked with {} error(s)", name, failures));
@@ -96,7 +111,7 @@ void unpackArchives(const Paths& archives, const std::optional<path>& folder,
     AM_STD::setThreadName("com.Tolvane.unpack-soundarchive");
     if (folder && !ensureDestinationDir(*folder))
         return;
-    for (std::size_t i = 0; i < archives.size(); ++i) {
+    for (std::size_t i = 0; i < archives.size() && !context.isCancelled(); ++i) {
         context.beginItem(i, archives.size());
         unpackArchive(archives[i], folder.value_or(archives[i].parent_path()), context);
     }

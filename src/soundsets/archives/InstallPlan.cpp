@@ -114,6 +114,7 @@ InstallPlan planInstall(Reader& reader, const ProductNames& plugin) {
     const LastInstall last(plugin, getTitle(reader));
 
     InstallPlan plan;
+    std::vector<Entry> written;
     plan.isNewRevision = last.revision != getRevision(reader);
     plan.checksums = last.checksums;
     for (const Entry& entry : reader.getEntries()) {
@@ -127,14 +128,17 @@ InstallPlan planInstall(Reader& reader, const ProductNames& plugin) {
             plan.moduleNames.insert(*rest.begin());
         const path destination = target / rest;
         if (entry.size > 0) {
-            plan.entries.push_back(
-                {entry.name, destination, chooseFileAction(reader, entry, destination, last)});
+            const auto action = chooseFileAction(reader, entry, destination, last);
+            plan.entries.push_back({entry.name, destination, action});
+            if (action != InstallPlan::Action::none)
+                written.push_back(entry);
             if (const auto checksum = reader.getChecksum(entry))
                 plan.checksums[entry.name] = *checksum;
         } else if (!AM_FilesystemSupport::isPresent(destination)) {
             plan.entries.push_back({entry.name, destination, InstallPlan::Action::makeFolder});
         }
     }
+    plan.numBytes = sumSizes(written);
     return plan;
 }
 

@@ -26,6 +26,7 @@ struct InstallPlan {
     std::set<std::string> moduleNames;  // of the modules that get presets
     bool isNewRevision = true;          // the receipt is of another revision, or missing
     Checksums checksums;                // for the next receipt
+    std::uint64_t numBytes = 0;         // of the files that are to be written
 
     bool hasWork() const;
 };

@@ -16,6 +16,7 @@ public:
     }
     void setProgress(float percent) override { percent_ = percent; }
     void markDone() override { isDone_ = true; }
+    void cancel() override { isCancelled_ = true; }
     void setIndex(uint32_t index) override { index_ = index; }
     void setTotal(uint32_t total) override { total_ = total; }
 
@@ -25,6 +26,7 @@ public:
     }
     float getProgress() const override { return percent_; }
     bool isDone() const override { return isDone_; }
+    bool isCancelled() const override { return isCancelled_; }
     uint32_t getIndex() const override { return index_; }
     uint32_t getTotal() const override { return total_; }
 
@@ -35,6 +37,7 @@ private:
     std::atomic<uint32_t> index_ = 0;
     std::atomic<uint32_t> total_ = 0;
     std::atomic<bool> isDone_ = false;
+    std::atomic<bool> isCancelled_ = false;
 };
 
 }  // namespace AM_DisplayInfo

@@ -53,6 +53,8 @@ public:
     void apply(const InstallPlan& plan) {
         std::size_t done = 0;
         for (const InstallPlan::Entry& entry : plan.entries) {
+            if (context_.isCancelled())
+                return;
             if (entry.action == Action::makeFolder)
                 makeFolder(entry.destination);
             else if (entry.action != Action::none)
@@ -91,7 +93,8 @@ private:
     }
 
     bool extract(const InstallPlan::Entry& entry, const path& file) {
-        return reader_.extractFile(entry.name, file) || fail("{}", reader_.getLastError());
+        return reader_.extractFile(entry.name, file) ||
+               (!context_.isCancelled() && fail("{}", reader_.getLastError()));
     }
 
     // The old file stays until the new one lies beside it, whole.
@@ -160,15 +163,27 @@ void recordInstall(const Reader& reader, const InstallPlan& plan, std::int64_t s
 enum class InstallOutcome { nothingToInstall, alreadyInstalled, installed };
 
 InstallOutcome installSoundset(Reader& reader, InstallThreadContext& context) {
+    reader.stopWhen([&context] { return context.isCancelled(); });
     const InstallPlan plan = planInstall(reader, context.plugin);
     context.lastTitle = getTitle(reader);
     context.moduleNames.insert(plan.moduleNames.begin(), plan.moduleNames.end());
     for (const std::string& refusal : reader.getRefusals())
         context.countError(refusal);
 
+    const auto lack = plan.entries.empty()
+                          ? std::nullopt
+                          : findLackOfRoom(reader.getPath(), plan.numBytes,
+                                           plan.entries.front().destination.parent_path());
+    if (lack) {
+        context.countError(*lack);
+        return InstallOutcome::nothingToInstall;
+    }
+
     const std::int64_t started = std::time(nullptr);
     context.progress->report(fmt::format("installing '{}'", context.lastTitle));
     PlanApplier(reader, context).apply(plan);
+    if (context.isCancelled())
+        return InstallOutcome::nothingToInstall;
     // Without a change the old receipt stays, since it still tells which files are ours.
     if (plan.hasWork() || plan.isNewRevision)
         recordInstall(reader, plan, started, context);
@@ -185,7 +200,7 @@ InstallOutcome installSoundArchive(const Paths& sources, InstallThreadContext& c
     for (const path& source : sources)
         readers.push_back(openForInstall(source));
     auto outcome = InstallOutcome::nothingToInstall;
-    for (std::size_t i = 0; i < readers.size(); ++i) {
+    for (std::size_t i = 0; i < readers.size() && !context.isCancelled(); ++i) {
         context.beginItem(i, readers.size());
         outcome = std::max(outcome, installSoundset(*readers[i], context));
     }
@@ -202,8 +217,10 @@ void indexPresets(InstallThreadContext& context) {
         [&](std::size_t last, std::size_t index) { context.showSteps(index + 1, last + 1); });
 }
 
-const char* describeOutcome(InstallOutcome outcome, int errorCount) {
-    if (errorCount > 0 || outcome == InstallOutcome::nothingToInstall)
+const char* describeOutcome(InstallOutcome outcome, const InstallThreadContext& context) {
+    if (context.isCancelled())
+        return "installation cancelled";
+    if (context.errorCount > 0 || outcome == InstallOutcome::nothingToInstall)
         return "could not install soundset";
     return outcome == InstallOutcome::installed ? "soundsets installed"
                                                 : "soundset already installed";
@@ -234,7 +251,7 @@ void installArchives(const Paths& sources, InstallThreadContext& context) {
     if (context.database)
         context.database->endInstall(context.isAbandoned() ? AM_Presets::ScanState::interrupted
                                                            : AM_Presets::ScanState::none);
-    context.progress->report(describeOutcome(outcome, context.errorCount));
+    context.progress->report(describeOutcome(outcome, context));
 }
 
 }  // namespace AM_FileArchive

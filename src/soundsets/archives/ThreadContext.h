@@ -31,6 +31,8 @@ public:
     // Returns when the job has run on the GUI thread; without it, when the editor has gone.
     void askGui(GuiJob job);
     bool isAbandoned() const { return isAbandoned_; }
+    // By the user, or because the library is unloaded. What was begun is left whole or undone.
+    bool isCancelled() const { return progress->isCancelled(); }
 
     // ---- The GUI thread ----
 

@@ -122,6 +122,7 @@ private:
     std::array<WaveScript::Table, 3> tables_;
     int nestingLevel_ = 0;
     int lineNumber_ = 0;
+    std::int64_t fittingEffort_ = 20'000'000;  // of all lines: about a second
     NoiseGenerator random_;
     std::array<float, WaveScript::mostFrames> frameRandom_{};
     WaveScript::FrameBuffer sampleRandom_{};

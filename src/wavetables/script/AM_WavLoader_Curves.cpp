@@ -81,7 +81,9 @@ AM_WavLoader::Result AM_WavLoader::fitCurve() {
     AM_STD::trace("simplifyPath %d -> %d", fittedSamples, fitter.samples.size());
     fitter.iterations = wanted.maxRounds;
     fitter.maxSubset = wanted.simplifyTo;
+    fitter.effort = fittingEffort_;
     fitter.approximateSamples(wanted.maxPoints, wanted.maxError);
+    fittingEffort_ = fitter.effort;
     curve->spline = fitter.curve;
     AM_STD::traceText(UnoSpline::toCurveText(curve->spline, false, curve->id));
     return Result::ok;

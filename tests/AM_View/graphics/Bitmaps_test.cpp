@@ -2,6 +2,8 @@
 #include "AM_View/drawing/AM_AGG_Context.h"
 #include "AM_View/graphics/AM_AGG_Graphic.h"
 #include "AM_View/graphics/AM_MultiFrameGraphic.h"
+#include "support/PeakMemory.h"
+#include "support/TestFiles.h"
 #include "support/TestFolder.h"
 #include "support/TraceText.h"
 #include "support/editor/Picture.h"
@@ -76,6 +78,19 @@ TEST(Bitmap, DamagedAndMissingFilesAreTracedOnceAndDrawNothing) {
         graphic.paint(context, {0, 0, 20, 20}, {.opacity = 0.5f});
         EXPECT_EQ(coveredArea(context), 0);
         EXPECT_EQ(trace.take(), "");
+    }
+}
+
+TEST(Bitmap, HostileLengthsOfChunksTakeNoMemory) {
+    constexpr std::size_t headerSize = 33;
+    const std::string header = readText(writeFlag()).substr(0, headerSize);
+    for (const char* chunk :
+         {"eXIf", "iCCP", "tEXt", "zTXt", "iTXt", "sPLT", "pCAL", "sCAL", "tRNS", "IDAT", "abCd"}) {
+        const Path file = testFolder() / (std::string(chunk) + ".png");
+        writeText(file, header + "\x7F\xFF\xFF\xFF" + chunk + "ab");
+        const PeakMemory memory;
+        EXPECT_FALSE(AM_AGG_Graphic(nullptr, file, 0).loadImage());
+        EXPECT_LT(memory.grownMegabytes(), 40) << chunk;
     }
 }
 

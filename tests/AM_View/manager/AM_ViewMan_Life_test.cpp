@@ -176,6 +176,40 @@ TEST(ViewManLife, TheLastEditorOfAnEditionStoresItsPreferences) {
     EXPECT_EQ(first.viewMan().options().getGraphicsGamma(), 3);
 }
 
+TEST(ViewManLife, SettingsThatCannotBeStoredAreToldOfOnceAndStoredLater) {
+    ProbeRig rig;
+    const auto support = rig.dataFolder() / "Support";
+    const auto preferences = support / "com.Tolvane.Vantor-1.Preferences.txt";
+    const auto assigns = support / "com.Tolvane.Vantor-1.midiassign.txt";
+    for (const auto& file : {preferences, assigns}) {
+        remove(file);
+        create_directory(file);  // in the way, also for root
+    }
+    const auto choose = [&](const char* gamma) {
+        rig.viewMan().preferences().setPreference("AllViews", "Graphics Gamma", gamma, 0,
+                                                  AM_PreferenceType::view);
+    };
+    choose("3");
+    rig.viewInterface().getAudioMan()->clearMidiAssigns();
+    rig.tick(5);
+    choose("4");
+    rig.tick(5);
+    ASSERT_EQ(rig.user().messages.size(), 1u);
+    EXPECT_EQ(rig.user().messages[0].title, "Saving settings failed!");
+    rig.close();
+    rig.open();
+    EXPECT_EQ(rig.viewMan().options().getGraphicsGamma(), 4) << "as long as the process runs";
+
+    remove(preferences);
+    remove(assigns);
+    EXPECT_TRUE(rig.waitUntil([&] {
+        rig.viewInterface().getAudioMan()->renderWatchdog();
+        return readText(preferences).find("Graphics Gamma:4") != std::string::npos &&
+               is_regular_file(assigns);
+    }));
+    EXPECT_EQ(rig.user().messages.size(), 1u);
+}
+
 TEST(ViewManLife, AnOptionOfTheEngineReachesIt) {
     ProbeRig rig;
     rig.run([&] {

@@ -113,6 +113,21 @@ TEST(ViewManTimer, ClientsMayEndAndRemoveEachOther) {
     EXPECT_EQ(added.numCalls, 3);
 }
 
+TEST(ViewManPictures, AreListedOnceThoughLinksLeadBackToTheirFolder) {
+    ProbeRig rig({.opens = false});
+    const std::filesystem::path images = rig.dataFolder() / "Data/Images";
+    std::filesystem::create_directories(images);
+    AM_AGG_Context picture(4, 4);
+    writePng(picture, images / "Back.png");
+    for (int number = 0; number < 5; ++number)
+        create_directory_symlink(images, images / ("Link" + std::to_string(number)));
+    rig.open();
+    int count = 0;
+    for (AM_Graphic& graphic : AM_Siblings<AM_Graphic>(rig.viewMan().resources().getGraphicsRoot()))
+        count += graphic.getName() == std::string_view("Back");
+    EXPECT_EQ(count, 1);
+}
+
 TEST(ViewManTimer, UsedPicturesAreDecodedAheadOnceThatIsAllowed) {
     constexpr int numPictures = 13;  // more than one pass takes
     ProbeRig rig({.opens = false});

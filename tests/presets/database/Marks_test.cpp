@@ -90,6 +90,23 @@ TEST_F(Marks, TravelInFavouritesFiles) {
     EXPECT_EQ(rows().back(), "/User/Bass/B.qpf=5");
 }
 
+TEST_F(Marks, OfNamesInAnOldEncodingTravelToo) {
+    library.add(
+        "User/Fran\xE7"
+        "ois/Caf\xE9.qpf");
+    reopen();
+    const auto preset = [&] {
+        return idOf(
+            "User/Fran\xE7"
+            "ois/Caf\xE9.qpf");
+    };
+    ASSERT_TRUE(database->setTagInGroup(preset(), 3));
+    ASSERT_TRUE(database->exportFavourites(file, product));
+    database->clearFavouriteSets({});
+    EXPECT_EQ(database->importFavouritesFile(file, product).applied, 1);
+    EXPECT_EQ(database->getTagsInRange(preset()), 3);
+}
+
 TEST_F(Marks, DamagedOrForeignFavouritesFileChangesNothing) {
     markAll();
     database->exportFavourites(file, product);

@@ -10,6 +10,7 @@
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
 #include "soundsets/archives/ArchiveTask.h"
+#include "support/PeakMemory.h"
 #include "support/TraceText.h"
 #include "support/WaitFor.h"
 #include "support/editor/EditorRig.h"
@@ -90,6 +91,15 @@ TEST_F(ArchiveReceiver, SaysWhatADropWouldDo) {
     configure({{"main_product", "Other"}, {"title", "Foreign"}});
     EXPECT_EQ(hover(source), "'Foreign' not compatible");
     EXPECT_EQ(drop({archive, source}), AM_DropAction::none);
+}
+
+TEST_F(ArchiveReceiver, AHostileDescriptionTakesNoMemoryWhenItIsDragged) {
+    inflate(source / "config.json", 200);
+    zip();
+    const PeakMemory memory;
+    EXPECT_EQ(hover(archive), "'Pads' not compatible");
+    EXPECT_EQ(hover(source), "'Pads' not compatible");
+    EXPECT_LT(memory.grownMegabytes(), 40);
 }
 
 TEST_F(ArchiveReceiver, TheCommandInstallsWhatIsPickedOrSaysWhyNot) {

@@ -5,10 +5,12 @@
 #include "AudioModulesFrame/description/AM_PluginDefinition.h"
 #include "SoundsetTest.h"
 #include "soundsets/archives/SoundsetCompatibility.h"
+#include "support/PeakMemory.h"
 #include "support/WaitFor.h"
 
 #include <csignal>
 #include <sys/wait.h>
+#include <thread>
 
 namespace SoundsetInstall_test {
 
@@ -140,6 +142,41 @@ TEST_F(SoundsetInstall, HostileNamesReachNothingOutside) {
                             Pair("Vantor-1.data/Documentation/a.txt", "new"),
                             Pair("Vantor-1.data/Modules/Osc/b.qpf", "mine"),
                             Pair("Vantor-1.data/Receipts/.. .. t.json", testing::_)));
+}
+
+TEST_F(SoundsetInstall, AHostileArchiveThatUnpacksBeyondReasonWritesNothing) {
+    inflate(source / "Wavetables/Pads/a.wav", 110);
+    zip();
+    const PeakMemory memory;
+    EXPECT_EQ(install({archive}), "could not install soundset");
+    EXPECT_THAT(context->firstError, HasSubstr("would unpack to 110 MB"));
+    EXPECT_FALSE(AM_FileArchive::unpackSynced(archive, testFolder() / "Unpacked"));
+    EXPECT_EQ(filesBelow(data), Tree());
+    EXPECT_FALSE(exists(testFolder() / "Unpacked"));
+    EXPECT_LT(memory.grownMegabytes(), 40);
+
+    EXPECT_EQ(install({source}), "soundsets installed") << "a folder is as large as it says";
+    const std::uintmax_t room = space(data).available;
+    EXPECT_THAT(AM_FileArchive::findLackOfRoom(source, room * 2, data / "New/Folder").value_or(""),
+                HasSubstr("the disk has"));
+}
+
+TEST_F(SoundsetInstall, ACancelledInstallEndsWithinAFileAndTheNextOneCompletesIt) {
+    const Path large = source / "Wavetables/Pads/a.wav";
+    inflate(large, 300);
+    context.emplace().plugin = {"Tolvane", "Vantor-1", "Vantor-1"};
+    const Path partial = AM_FileArchive::partialPath(data / "Wavetables/Pads/a.wav");
+    std::jthread user([&] {
+        EXPECT_TRUE(waitFor([&] { return exists(partial); }));
+        context->progress->cancel();
+    });
+    installArchives({source}, *context);
+    user.join();
+    EXPECT_EQ(context->progress->getMessage(), "installation cancelled");
+    EXPECT_EQ(context->errorCount, 0);
+    EXPECT_FALSE(exists(partial) || exists(data / "Wavetables/Pads/a.wav") || exists(receipt));
+    EXPECT_EQ(install({source}), "soundsets installed");
+    EXPECT_EQ(file_size(data / "Wavetables/Pads/a.wav"), file_size(large));
 }
 
 TEST_F(SoundsetInstall, AKilledInstallLeavesWholeFilesAndTheNextOneCompletesIt) {

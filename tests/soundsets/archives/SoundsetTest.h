@@ -6,6 +6,7 @@
 #include "support/TestFolder.h"
 
 #include <cstdlib>
+#include <fstream>
 #include <gmock/gmock.h>
 #include <nlohmann/json.hpp>
 
@@ -41,6 +42,14 @@ protected:
             "cd '" + source.string() + "' && zip -qr ../" + archive.filename().string() + " .";
         EXPECT_EQ(std::system(command.c_str()), 0);
         return archive;
+    }
+    // Blanks behind a file's text; they pack to a thousandth.
+    static void inflate(const Path& file, std::uintmax_t numMegabytes) {
+        const std::string blanks(1 << 20, ' ');
+        create_directories(file.parent_path());
+        std::ofstream stream(file, std::ios::app);
+        while (numMegabytes-- > 0)
+            stream << blanks;
     }
     // The soundset's configuration, and files under any names.
     Path zipOf(const Tree& files) {

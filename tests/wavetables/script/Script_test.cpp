@@ -5,6 +5,7 @@
 #include "wavetables/WavFile.h"
 #include "wavetables/script/AM_WavLoader.h"
 
+#include <ctime>
 #include <gmock/gmock.h>
 #include <random>
 
@@ -278,6 +279,15 @@ TEST(Script, HostileNumbersReachNoSortAndNoIndex) {
         "Interpolate Type=Morph2 Snippets=-1\nMove Start=-9 End=999 To=999\n"
         "FitCurve MaxPoints=3 SimplifyTo=-1 MaxRounds=-1 MaxError=-1\nNumFrames=-3\nWave 'rands'",
         3);
+}
+
+TEST(Script, HostileFittingEndsForAllLinesTogether) {
+    std::string script = "Wave 'rands'\n";
+    for (int line = 0; line < 100; ++line)
+        script += "FitCurve MaxRounds=2000000000 MaxError=0\n";
+    const std::clock_t start = std::clock();
+    run(script);
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 12);
 }
 
 TEST(Script, TheFactoryScriptsFillTheirTables) {

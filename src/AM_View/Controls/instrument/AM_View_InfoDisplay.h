@@ -12,7 +12,8 @@ class Progress;
 }
 
 // It shows the first of these that there is: a task, a help text, a recent info line, the preset.
-// A click offers the presets of the browser's folder; a preset that is dropped on it is loaded.
+// A click offers to cancel the task, and the presets of the browser's folder; a preset that is
+// dropped on it is loaded.
 class AM_View_InfoDisplay : public AM_FontControl,
                             public View_AbstractButtonActionProvider,
                             public AM_DragDrop::Receiver {

@@ -1,5 +1,6 @@
 // The menus of the info display: presets on a click, the expert's settings on a context click.
 #include "AM_View/Controls/instrument/AM_View_InfoDisplay.h"
+#include "AM_View/core/AM_DisplayInfo.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPrompts.h"
@@ -78,6 +79,11 @@ bool AM_View_InfoDisplay::mouseDown(vec2 point, unsigned modifiers) {
         return false;
     const bool isContextClick = modifiers & AM_Modifier::secondary;
     AM_Menu::Menu menu(&viewMan().prompts().getLocale());
+    if (task_ && !task_->progress->isDone()) {
+        menu.addAction("Cancel", AM_Menu::translated,
+                       [progress = task_->progress] { progress->cancel(); });
+        menu.addSeparator();
+    }
     if (isContextClick)
         addMidiLearnMenu(menu);
     else

@@ -122,11 +122,13 @@ struct Unpacking : AM_DisplayInfo::Progress {
     void report(std::string) override {}
     void setProgress(float value) override { percent = value; }
     void markDone() override { done = true; }
+    void cancel() override { markDone(); }
     void setIndex(uint32_t) override {}
     void setTotal(uint32_t) override {}
     std::string getMessage() const override { return "unpacking"; }
     float getProgress() const override { return percent; }
     bool isDone() const override { return done; }
+    bool isCancelled() const override { return done; }
     uint32_t getIndex() const override { return 2; }
     uint32_t getTotal() const override { return 3; }
 
@@ -148,7 +150,9 @@ TEST(InfoDisplay, ATaskStaysSixSecondsAfterItsEndAndSurvivesHostileReports) {
     EXPECT_NE(rig.pixel(vec2{20, 32}), rig.pixel(vec2{240, 32}));
     showPicture(rig, "info-task");
 
-    task->markDone();
+    rig.user().choose("Cancel");
+    rig.click("Info");
+    EXPECT_TRUE(task->isDone());
     rig.wait(5900);
     EXPECT_NE(rig.snapshot(panel), idle);
     rig.wait(200);
