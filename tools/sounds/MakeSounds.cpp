@@ -38,7 +38,9 @@ std::string save(const Table& table, const Sound& sound, SoundDesk& desk) {
 
 void write(const Table& table, const Sound& sound, const fs::path& data) {
     SoundDesk desk(table.edition, sound);
-    const fs::path file = data / table.folder / (sound.path + ".qpf");
+    const fs::path path =
+        table.holdsModules ? desk.placeOfModule(moduleOf(sound), sound.path) : fs::path(sound.path);
+    const fs::path file = data / table.folder / (path.string() + ".qpf");
     fs::create_directories(file.parent_path());
     std::ofstream stream(file, std::ios::binary);
     stream << save(table, sound, desk);

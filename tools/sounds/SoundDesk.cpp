@@ -1,6 +1,7 @@
 // What each statement of a sound does to the engine.
 #include "sounds/SoundDesk.h"
 
+#include "AudioModulesFrame/formats/AM_Parser.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "AudioModulesFrame/stock/AM_GridStructure.h"
 
@@ -138,4 +139,13 @@ std::string SoundDesk::saveModule(const std::string& module) {
     engine_.getParaMan()->setCoreValue(CoreParameter::selectedModule,
                                        static_cast<float>(info->moduleID));
     return engine_.getStateInfo();
+}
+
+std::filesystem::path SoundDesk::placeOfModule(const std::string& module,
+                                               const std::filesystem::path& sound) const {
+    const ModuleInfo* const info = engine_.findModuleIndex(module.c_str());
+    if (!info)
+        throw std::runtime_error("there is no module " + module);
+    return std::filesystem::path(AM_Parser::modulePresetTypeName(info->longName)) /
+           sound.filename();
 }

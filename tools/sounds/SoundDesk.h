@@ -5,6 +5,8 @@
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 #include "sounds/SoundTable.h"
 
+#include <filesystem>
+
 // Whatever the engine doesn't have or can't take throws std::runtime_error.
 class SoundDesk {
 public:
@@ -13,6 +15,9 @@ public:
     std::string savePreset();
     std::string saveState();  // the same without the texts about the sound
     std::string saveModule(const std::string& module);
+    // Where the editor looks for it: in a folder with the module's long name, less its number.
+    std::filesystem::path placeOfModule(const std::string& module,
+                                        const std::filesystem::path& sound) const;
 
 private:
     void apply(const Statement& statement);

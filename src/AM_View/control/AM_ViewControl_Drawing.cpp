@@ -1,4 +1,5 @@
 // Painting a tree of controls, the frames and badges that all of them share, and asking for it.
+#include "AM_View/core/AM_Learnable.h"
 #include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewEditing.h"
@@ -60,9 +61,7 @@ AM_Rect placeBadge(vec2 size, const AM_Rect& rect) {
 
 bool hasController(std::span<const MidiAssign> assigns, const ParamInfo& parameter) {
     return std::ranges::any_of(assigns, [&](const MidiAssign& assign) {
-        return assign.parameter == static_cast<int32_t>(parameter.ParamID) &&
-               assign.mode != MidiAssignMode::selected &&
-               assign.mode != MidiAssignMode::fineSelected;
+        return movesParameter(assign, parameter.ParamID);
     });
 }
 
@@ -121,6 +120,8 @@ void AM_ViewControl::drawForeground(AM_Context& context) {
         drawEditFrame(context);
         return;
     }
+    if (!isPane_ && viewMan_.midiLearn().isWaiting(*this))
+        drawStateFrame(context, false, viewMan_.resources().findColour("CC select"));
     if (viewMan_.pointer().getActiveControl() == this && viewMan_.keys().isShowKeyFocus() &&
         isValueEditableByText() && viewMan_.options().isKeyControlEnabled()) {
         context.setColourRGBA(keyFocusColour);

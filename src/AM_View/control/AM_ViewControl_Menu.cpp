@@ -2,9 +2,10 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_Learnable.h"
 #include "AM_View/core/AM_MidiLearn.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewRegistry.h"
 #include "AM_View/core/AM_ViewTree.h"
@@ -12,7 +13,6 @@
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
-#include "AM_View/interface/AM_EditorPreferences.h"
 #include "AudioModulesFrame/values/AM_ValueToString.h"
 
 #include <algorithm>
@@ -32,19 +32,6 @@ bool isLockable(const ParamInfo* parameter) {
 
 bool isLocked(const ParamInfo* parameter) {
     return isLockable(parameter) && parameter->hasFlag(ParamFlag::locked);
-}
-
-bool isWheelRastered(AM_ViewMan& viewMan) {
-    const PreferenceDescriptor& raster = AM_EditorPreferences::wheelRaster;
-    const char* value = viewMan.preferences().getPreference(raster.section, raster.key, raster.id);
-    return value && std::string_view(value) == "YES";
-}
-
-void toggleWheelRaster(AM_ViewMan& viewMan) {
-    const PreferenceDescriptor& raster = AM_EditorPreferences::wheelRaster;
-    viewMan.preferences().setPreference(raster.section, raster.key,
-                                        isWheelRastered(viewMan) ? "NO" : "YES", raster.id,
-                                        raster.type, AM_PreferenceUpdate::storeAndNotify);
 }
 
 std::vector<const ParamInfo*> listMenuParameters(const AM_ViewControl& control) {
@@ -69,23 +56,43 @@ StandardEntry separatorEntry() {
     return {std::string(AM_Menu::separatorText), 0, AM_Menu::Flag::separator};
 }
 
-// One parameter is learned by a plain entry, several by a sub-menu of their names.
-StandardEntry learnEntry(std::string text, uint32_t command, MenuParameters parameters) {
-    StandardEntries choices;
-    for (uint32_t index = 0; index < parameters.size(); ++index) {
-        if (const ParamInfo* parameter = parameters[index]; isLearnable(parameter))
-            choices.push_back({parameter->longName, AM_Menu::makeId(command, index), 0, parameter});
-    }
-    if (choices.size() == 1)
-        return {std::move(text), choices.front().id, 0, choices.front().parameter};
-    return {.text = std::move(text), .subMenu = std::move(choices)};
+// The entry that learns is ticked while the parameter waits; the one that unlearns names what the
+// parameter has.
+StandardEntry describeLearning(AM_MidiLearn& midiLearn, std::string text, uint32_t command,
+                               const ParamInfo& parameter) {
+    if (command == ControlCommand::midiLearn)
+        return {.text = std::move(text),
+                .flags = midiLearn.isLearnController(parameter.ParamID) ? AM_Menu::checkMark(true)
+                                                                        : AM_Menu::Flags{0}};
+    const std::string controllers = midiLearn.describeControllers(parameter.ParamID);
+    return {.text = controllers.empty() ? std::move(text) : text + " (" + controllers + ')'};
 }
 
-StandardEntries learnEntries(AM_Locale& locale, MenuParameters parameters) {
+// One parameter is learned by a plain entry, several by a sub-menu of their names.
+StandardEntry learnEntry(AM_ViewMan& viewMan, std::string_view key, uint32_t command,
+                         MenuParameters parameters) {
+    std::string title = viewMan.prompts().getLocale().getString(key);
+    const bool isOnly = std::ranges::count_if(parameters, isLearnable) == 1;
+    StandardEntries choices;
+    for (uint32_t index = 0; index < parameters.size(); ++index) {
+        const ParamInfo* parameter = parameters[index];
+        if (!isLearnable(parameter))
+            continue;
+        StandardEntry& choice = choices.emplace_back(describeLearning(
+            viewMan.midiLearn(), isOnly ? title : parameter->longName, command, *parameter));
+        choice.id = AM_Menu::makeId(command, index);
+        choice.parameter = parameter;
+    }
+    if (isOnly)
+        return std::move(choices.front());
+    return {.text = std::move(title), .subMenu = std::move(choices)};
+}
+
+StandardEntries learnEntries(AM_ViewMan& viewMan, MenuParameters parameters) {
     if (std::ranges::none_of(parameters, isLearnable))
         return {};
-    return {learnEntry(locale.getString("MidiLearn"), ControlCommand::midiLearn, parameters),
-            learnEntry(locale.getString("MidiUnLearn"), ControlCommand::midiUnlearn, parameters)};
+    return {learnEntry(viewMan, "MidiLearn", ControlCommand::midiLearn, parameters),
+            learnEntry(viewMan, "MidiUnLearn", ControlCommand::midiUnlearn, parameters)};
 }
 
 StandardEntries lockAndLearnEntries(AM_ViewMan& viewMan, MenuParameters parameters) {
@@ -97,7 +104,7 @@ StandardEntries lockAndLearnEntries(AM_ViewMan& viewMan, MenuParameters paramete
         entries.push_back({locale.getString(locked ? "Locked" : "Lock"), ControlCommand::lock,
                            AM_Menu::checkMark(locked)});
     }
-    const StandardEntries learn = learnEntries(locale, parameters);
+    const StandardEntries learn = learnEntries(viewMan, parameters);
     if (learn.empty() || viewMan.tree().findControl("MidiLearnPane"))
         return entries;
     if (hasLock)
@@ -107,7 +114,7 @@ StandardEntries lockAndLearnEntries(AM_ViewMan& viewMan, MenuParameters paramete
         entries.push_back(separatorEntry());
     entries.push_back({locale.getString("MouseWheel is rastered"),
                        AM_Menu::makeId(ControlCommand::preference, wheelRasterIndex),
-                       AM_Menu::checkMark(isWheelRastered(viewMan))});
+                       AM_Menu::checkMark(viewMan.options().isWheelRastered())});
     return entries;
 }
 
@@ -149,7 +156,7 @@ bool executeContextCommand(AM_ViewControl& control, const AM_Menu::Entry& entry)
             return false;
         case ControlCommand::midiLearn:
             if (parameter)
-                control.viewMan().midiLearn().midiLearnController(parameter->ParamID);
+                control.viewMan().midiLearn().toggleLearning(control, parameter->ParamID);
             return true;
         case ControlCommand::midiUnlearn:
             if (parameter)
@@ -160,7 +167,7 @@ bool executeContextCommand(AM_ViewControl& control, const AM_Menu::Entry& entry)
             return true;
         case ControlCommand::preference:
             if (entry.index() == wheelRasterIndex)
-                toggleWheelRaster(control.viewMan());
+                control.viewMan().options().setWheelRastered(!entry.has(AM_Menu::Flag::checked));
             return false;
         default:
             return false;
@@ -217,8 +224,7 @@ void AM_ViewControl::addLockAndLearnItems(int menu, std::span<const ParamInfo* c
 }
 
 void AM_ViewControl::addLearnItems(std::span<const ParamInfo* const> parameters) {
-    addToTable(viewMan_, AM_Menu::rootMenu,
-               learnEntries(viewMan_.prompts().getLocale(), parameters));
+    addToTable(viewMan_, AM_Menu::rootMenu, learnEntries(viewMan_, parameters));
 }
 
 void AM_ViewControl::addAttachPaneMenu(AM_Menu::Menu& menu, AM_ControlRef<AM_View_Pane>& attached) {
@@ -272,6 +278,13 @@ void AM_ViewControl::addAssignToMenu(AM_Menu::Menu& menu) {
                 .setChecked(isTargetOfAxis(engine, axis, parameter));
         }
     }
+}
+
+void AM_ViewControl::showContextMenuAt(vec2 point, unsigned modifiers, AM_Menu::Menu menu) {
+    if (!isContextMenuForSkins() || viewMan_.editing().isEditorReady())
+        addContextMenuItems(menu);
+    if (!menu.isEmpty())
+        viewMan_.menus().showMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_ViewControl::lockParameter(bool lock) {

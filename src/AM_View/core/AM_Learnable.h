@@ -1,7 +1,8 @@
-// Which parameters the editor offers for a MIDI controller.
+// Which parameters the editor offers for a MIDI controller, and which controllers move them.
 #pragma once
 
 #include "AM_View/core/AM_Port.h"
+#include "AudioModulesFrame/preferences/AM_MIDIAssign.h"
 
 inline bool isLearnable(const ParamInfo* parameter) {
     constexpr AM_PortKinds learnableKinds =
@@ -9,4 +10,10 @@ inline bool isLearnable(const ParamInfo* parameter) {
     return parameter && (PortKind::of(*parameter) & learnableKinds) &&
            !parameter->hasFlag(ParamFlag::readOnly | ParamFlag::hidden | ParamFlag::noMidiLearn) &&
            parameter->minValue != parameter->maxValue;
+}
+
+// False for a controller that moves whatever was touched last.
+inline bool movesParameter(const MidiAssign& assign, uint32_t parameterId) {
+    return assign.parameter == static_cast<int32_t>(parameterId) &&
+           assign.mode != MidiAssignMode::selected && assign.mode != MidiAssignMode::fineSelected;
 }

@@ -33,6 +33,7 @@ enum class AM_Command : uint32_t {
     messageBoxAbort = makeCommandCode("mmDC"),
     messageBoxDisagree = makeCommandCode("mmAC"),
     setUpMpe = makeCommandCode("smpe"),
+    randomize = makeCommandCode("rndm"),
     toggleShowJunk = makeCommandCode("tgsj"),
     toggleShowEmptyFolders = makeCommandCode("tgef"),
     toggleTagInspector = makeCommandCode("tgti"),

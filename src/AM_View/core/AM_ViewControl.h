@@ -443,8 +443,12 @@ public:
     void addAttachPaneMenu(AM_Menu::Menu& menu, AM_ControlRef<AM_View_Pane>& attached);
     void addValueToStringMenu(AM_Menu::Menu& menu);
     void addAssignToMenu(AM_Menu::Menu& menu);
-    // The control's own entries.
+    // The control's own entries, and whether they change the skin: then a player's editor doesn't
+    // offer them.
     virtual void addContextMenuItems(AM_Menu::Menu& /*menu*/) {}
+    virtual bool isContextMenuForSkins() const { return true; }
+    // Ends the menu with the control's own entries. Nothing opens without an entry.
+    void showContextMenuAt(vec2 point, unsigned modifiers, AM_Menu::Menu menu);
     virtual void lockParameter(bool lock);
     // True when the choice was handled.
     virtual bool executeMenuCommand(const AM_MenuChoice& choice);

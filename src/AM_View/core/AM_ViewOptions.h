@@ -21,6 +21,9 @@ public:
     int getGraphicsGamma() const;
     void setKeyControlEnabled(bool enabled);
     bool isKeyControlEnabled();
+    // Whether a notch of the wheel lands on the next whole step of a value.
+    void setWheelRastered(bool rastered);
+    bool isWheelRastered();
 
 private:
     // The preference "DefaultSkin"; null with fewer than two themes.

@@ -3,6 +3,7 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_DeferredBox.h"
+#include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPreferences.h"
@@ -78,6 +79,10 @@ void copyForEngine(AM_ViewMan& viewMan, std::string_view text) {
                                       std::string(text));
 }
 
+void followMidiAssignments(AM_ViewMan& viewMan, std::string_view) {
+    viewMan.midiLearn().assignmentsChanged();
+}
+
 struct EngineSubject {
     std::string_view name;
     void (*handle)(AM_ViewMan& viewMan, std::string_view body);
@@ -90,6 +95,7 @@ constexpr EngineSubject engineSubjects[] = {
     {"COM_WARNING_DIALOG", showEngineWarning},
     {"REQUEST_STRING_FROM_CLIPBOARD", pasteToEngine},
     {"COPY_STRING_TO_CLIPBOARD", copyForEngine},
+    {"MIDI_ASSIGN_MAP_CHANGED", followMidiAssignments},
 };
 
 }  // namespace

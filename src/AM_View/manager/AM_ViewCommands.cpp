@@ -36,6 +36,7 @@ constexpr AM_CommandName commandNames[] = {
     {AM_Command::messageBoxAbort, "message box abort"},
     {AM_Command::messageBoxDisagree, "message box disagree"},
     {AM_Command::setUpMpe, "set all params for MPE"},
+    {AM_Command::randomize, "randomize the sound"},
     {AM_Command::toggleShowJunk, "toggle show junk"},
     {AM_Command::toggleShowEmptyFolders, "toggle show empty folders"},
     {AM_Command::toggleTagInspector, "toggle tag inspector"},
@@ -75,6 +76,21 @@ constexpr MpeSetting mpeSettings[] = {
     {"VCC", "Mode", "poly"}, {"VCC", "PB", "MPE"},
     {"VCC", "PBD", "MPE"},   {"Voice", "Logic", "P5Poly"},
 };
+
+// By the amount that "Random" says. One undo step brings the whole sound back.
+void randomizeSound(AM_ViewMan& viewMan) {
+    AM_View_Interface& engine = viewMan.getViewInterface();
+    const ParamInfo* trigger = engine.findParameterByName("main", "RnDmB");
+    if (!trigger)
+        return;
+    auto undo = std::make_unique<AM_ViewControl_StateUndo>(viewMan, "randomize");
+    const int index = static_cast<int>(trigger->ParamID);
+    engine.view_setParameter(index, trigger->maxValue);
+    engine.view_setParameter(index, trigger->minValue);
+    viewMan.history().addUndoObject(std::move(undo));
+    viewMan.history().commitUndoStep();
+    engine.updateAllControls();
+}
 
 // With Alt the presets follow each other, one on every tick.
 constexpr int presetRunLength = 100;
@@ -248,6 +264,8 @@ void AM_ViewCommands::executeCommand(AM_Command command, std::string_view text) 
             for (const MpeSetting& setting : mpeSettings)
                 applyMpeSetting(viewMan_, setting);
             return viewMan_.history().commitUndoStep();
+        case AM_Command::randomize:
+            return randomizeSound(viewMan_);
         case AM_Command::toggleShowJunk:
         case AM_Command::toggleShowEmptyFolders:
         case AM_Command::toggleTagInspector:

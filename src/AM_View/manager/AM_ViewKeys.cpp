@@ -1,6 +1,7 @@
 #include "AM_View/core/AM_ViewKeys.h"
 
 #include "AM_View/core/AM_ControlRoles.h"
+#include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewOptions.h"
@@ -75,6 +76,7 @@ bool handleUndoKey(AM_ViewUndo& history, char32_t key, unsigned modifiers) {
     return true;
 }
 
+// Not while its page is shut: the arrow keys would load sounds unseen.
 bool focusPresetSelector(AM_ViewMan& viewMan) {
     AM_ViewControl* found = nullptr;
     forEachViewControl(viewMan.tree().getRootControl(), [&](AM_ViewControl& control) {
@@ -82,12 +84,11 @@ bool focusPresetSelector(AM_ViewMan& viewMan) {
         if (!found && selector && selector->getModuleName() == mainPresetListName)
             found = &control;
     });
-    if (found) {
-        viewMan.pointer().setActiveControl(nullptr);
-        found->ensureVisible();
-        viewMan.pointer().setActiveControl(found);
-    }
-    return found != nullptr;
+    if (!found || !found->ensureVisible())
+        return false;
+    viewMan.pointer().setActiveControl(nullptr);
+    viewMan.pointer().setActiveControl(found);
+    return true;
 }
 
 // An edit without a change, so that the host takes the parameter for the one touched last.
@@ -114,7 +115,13 @@ bool AM_ViewKeys::handleKeyEvent(char32_t key, unsigned modifiers) {
 }
 
 bool AM_ViewKeys::play(char32_t key, unsigned modifiers) {
-    const AM_ControlRef<> active = viewMan_.pointer().getActiveControl();
+    if (key == AM_Key::escape && viewMan_.midiLearn().getLearnController()) {
+        viewMan_.midiLearn().midiLearnStop();
+        return true;
+    }
+    AM_ControlRef<> active = viewMan_.pointer().getActiveControl();
+    if (active && !active->isVisible())
+        active.reset();
     if (active && (isArrowKey(key) || viewMan_.options().isKeyControlEnabled()) &&
         active->dispatchKeyEvent(key, modifiers))
         return true;

@@ -1,4 +1,5 @@
 // The editor in its window: size and scale.
+#include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPainter.h"
@@ -12,6 +13,8 @@
 #include "Platform/AM_Window.h"
 
 void AM_ViewMan::attachWindow(AM_Display* display, AM_Window* window) {
+    if (!window && midiLearn().getLearnController())
+        midiLearn().midiLearnStop();  // or it would take a controller that the user plays later
     prompts().attachPrompts(display);
     window_ = window;
     transfers().setSystemClipboard(display ? &display->clipboard() : nullptr);

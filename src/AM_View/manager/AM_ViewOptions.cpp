@@ -37,6 +37,16 @@ void storeChoice(AM_ViewMan& viewMan, const PreferenceDescriptor& descriptor,
                                         descriptor.type, update);
 }
 
+void storeSwitch(AM_ViewMan& viewMan, const PreferenceDescriptor& descriptor, bool isOn) {
+    storeChoice(viewMan, descriptor, isOn ? "YES" : "NO", AM_PreferenceUpdate::storeAndNotify);
+}
+
+bool isSwitchOn(AM_ViewMan& viewMan, const PreferenceDescriptor& descriptor) {
+    const char* value =
+        viewMan.preferences().getPreference(descriptor.section, descriptor.key, descriptor.id);
+    return value && std::string_view(value) == "YES";
+}
+
 // What "DefaultSkin" says before the user has chosen: the skin that is loaded anyway.
 std::string nameCurrentSkin(AM_ViewMan& viewMan) {
     std::filesystem::path script;
@@ -184,12 +194,17 @@ int AM_ViewOptions::getGraphicsGamma() const {
 }
 
 void AM_ViewOptions::setKeyControlEnabled(bool enabled) {
-    storeChoice(viewMan_, AM_EditorPreferences::keyControl, enabled ? "YES" : "NO",
-                AM_PreferenceUpdate::storeAndNotify);
+    storeSwitch(viewMan_, AM_EditorPreferences::keyControl, enabled);
 }
 
 bool AM_ViewOptions::isKeyControlEnabled() {
-    const PreferenceDescriptor& keys = AM_EditorPreferences::keyControl;
-    const char* value = viewMan_.preferences().getPreference(keys.section, keys.key, keys.id);
-    return value && std::string_view(value) == "YES";
+    return isSwitchOn(viewMan_, AM_EditorPreferences::keyControl);
+}
+
+void AM_ViewOptions::setWheelRastered(bool rastered) {
+    storeSwitch(viewMan_, AM_EditorPreferences::wheelRaster, rastered);
+}
+
+bool AM_ViewOptions::isWheelRastered() {
+    return isSwitchOn(viewMan_, AM_EditorPreferences::wheelRaster);
 }

@@ -154,7 +154,7 @@ void AM_ControllerInput::learnParameter(int32_t parameter, const Message& messag
     assign.type = static_cast<MidiAssignType>(values.getCoreValue(CoreParameter::midiLearnType));
     assign.page = map.pages.empty() ? 0 : static_cast<uint8_t>(manager_.getPage());
     assign.pageBound = assign.page != 0;
-    if (parameter < 0 || assign.mode == MidiAssignMode::none)
+    if (parameter < 0)
         return;
     AM_STD::trace("ch %d, cc %d, page %d, mode %d, type %d, parameter %d", assign.channel,
                   assign.controller, assign.page, assign.mode, assign.type, assign.parameter);
@@ -163,11 +163,13 @@ void AM_ControllerInput::learnParameter(int32_t parameter, const Message& messag
         other.type = assign.type;
         return other == assign;
     };
-    if (std::any_of(map.assigns.begin(), map.assigns.end(), isTheSame)) {
+    if (assign.mode == MidiAssignMode::none ||
+        std::any_of(map.assigns.begin(), map.assigns.end(), isTheSame)) {
         AM_STD::trace("MIDI assign not added because controller is already used");
+        post({assign, LearnedAssign::Change::none});
         return;
     }
-    post({assign, false});
+    post({assign, LearnedAssign::Change::add});
     lastLearned_ = assign;
     lastLearnTime_ = getTime(message);
 }
@@ -181,7 +183,7 @@ void AM_ControllerInput::recognisePair(const Message& message) {
         return;
     if (getTime(message) - lastLearnTime_ <= longestPairGap) {
         AM_STD::trace("14 bit midi cc detected!");
-        post({*lastLearned_, true});
+        post({*lastLearned_, LearnedAssign::Change::turnInto14bit});
     }
     lastLearned_.reset();
 }
@@ -200,10 +202,11 @@ double AM_ControllerInput::getTime(const Message& message) const {
 bool AM_ControllerInput::storeLearned(MidiAssignMap& map) {
     bool hasLearned = false;
     for (LearnedAssign learned; learned_.pop(learned); hasLearned = true) {
-        if (!learned.turnsInto14bit) {
+        using enum LearnedAssign::Change;
+        if (learned.change == add)
             map.addAssign(learned.assign);
+        if (learned.change != turnInto14bit)
             continue;
-        }
         MidiAssign pair = learned.assign;
         pair.type = MidiAssignType::continuous14bit;
         if (pair.controller >= lowHalfOffset)

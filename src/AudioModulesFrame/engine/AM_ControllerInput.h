@@ -32,7 +32,7 @@ public:
     // Any thread: the bank that controller 0 has chosen.
     int32_t getBank() const { return bank_.load(std::memory_order_relaxed); }
 
-    // Main thread, every tick. Puts what was learned into the map; true when something was.
+    // Main thread, every tick. Puts what was learned into the map; true when a learn has ended.
     bool storeLearned(MidiAssignMap& map);
     // Hands a changed map over to the other thread.
     void follow(const MidiAssignMap& map);
@@ -45,8 +45,10 @@ private:
         uint32_t timestamp;
     };
     struct LearnedAssign {
+        enum class Change { none, add, turnInto14bit };
+
         MidiAssign assign;
-        bool turnsInto14bit;  // one that the map has already; else a new one
+        Change change;  // none: the map has it already, or the user wants no assignment
     };
 
     bool sendEvents(const Message& message);

@@ -76,7 +76,8 @@ void AM_PreferencesAudio::saveMidiAssigns(const AM_IParameterProvider& provider,
     if (!interCom)
         return;
     const std::string version = std::to_string(MidiAssignMap::getWriteCounter());
-    for (const char* const addressee : {"Preferences", "MidiLearnPane", "MidiAssignMenu"})
+    for (const char* const addressee :
+         {"ViewMan", "Preferences", "MidiLearnPane", "MidiAssignMenu"})
         interCom->queueMessage(addressee, "MIDI_ASSIGN_MAP_CHANGED", version);
     interCom->tellAudioMan(AM_Message_MidiAssignChanged);
 }

@@ -113,6 +113,20 @@ ModulePresetList* ModulePresetList::find(AM_ViewMan& viewMan, std::string_view m
     return dynamic_cast<ModulePresetList*>(viewMan.getViewInterface().findModule(moduleName));
 }
 
+ModulePresetList* ModulePresetList::provide(AM_ViewMan& viewMan, const ModuleInfo& module) {
+    constexpr std::size_t nameSize = 32;
+    return provide(viewMan, module.longName, module.shortName, nameSize);
+}
+
+ModulePresetList* ModulePresetList::provide(AM_ViewMan& viewMan, std::string_view moduleName,
+                                            std::string_view shortName, std::size_t nameSize) {
+    if (ModulePresetList* list = find(viewMan, moduleName))
+        return list;
+    return dynamic_cast<ModulePresetList*>(viewMan.getViewInterface().createPresetList(
+        moduleName, shortName.substr(0, shortName.find_last_not_of("0123456789 ") + 1),
+        PresetListKind::module, nameSize));
+}
+
 ProductNames ModulePresetList::getProductNames() const {
     const ProcessDescription& description = viewMan_.getProcessDescription();
     return {description.makerName, description.productName, description.subProductName};

@@ -19,6 +19,7 @@ class PresetTagging;
 class PresetTransfers;
 class PresetTree;
 class ShownPresets;
+struct ModuleInfo;
 struct ProductNames;
 
 // One for the whole sounds of an editor, which alone has a database, one for each module whose
@@ -39,6 +40,10 @@ public:
     // The editor's list of that module name, or null.
     static ModulePresetList* find(AM_ViewMan& viewMan,
                                   std::string_view moduleName = mainPresetListName);
+    // That of a module, made when it is first asked for. Names have a terminator within their size.
+    static ModulePresetList* provide(AM_ViewMan& viewMan, const ModuleInfo& module);
+    static ModulePresetList* provide(AM_ViewMan& viewMan, std::string_view moduleName,
+                                     std::string_view shortName, std::size_t nameSize);
 
     // What it lists
     LibraryDatabase& library() const;

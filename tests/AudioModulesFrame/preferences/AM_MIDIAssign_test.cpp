@@ -153,7 +153,7 @@ TEST(MidiAssignMap, anEditorsEditsAreStoredAndAnnounced) {
     EXPECT_EQ(getAssigns(instance.getMap()), std::vector<MidiAssign>{*expected});
     EXPECT_EQ(instance.countNotifications(AM_HostNotification::midiAssignmentsChanged), 4);
     const std::vector<std::string> messages = instance.getInterCom()->takeMessages();
-    ASSERT_EQ(messages.size(), 12u);
+    ASSERT_EQ(messages.size(), 16u);
     EXPECT_TRUE(messages.back().starts_with(R"(\@MidiAssignMenu\#MIDI_ASSIGN_MAP_CHANGED\+)"));
 
     // The next session has its own copy.

@@ -46,6 +46,8 @@ inline constexpr Icon settings{
     "settings",
     "M-7 -4H0M5 -4H7M-7 4H-5M0 4H7M0 -4A2.5 2.5 0 1 0 5 -4A2.5 2.5 0 1 0 0 -4"
     "M-5 4A2.5 2.5 0 1 0 0 4A2.5 2.5 0 1 0 -5 4"};
+inline constexpr Icon typing{
+    "typing", "M-3 -6.5Q0 -6.5 0 -4V4Q0 6.5 -3 6.5M3 -6.5Q0 -6.5 0 -4M0 4Q0 6.5 3 6.5M-2 0H2"};
 inline constexpr Icon previous{"previous", "M2 -5L-3 0L2 5"};
 inline constexpr Icon next{"next", "M-2 -5L3 0L-2 5"};
 inline constexpr Icon up{"up", "M-3.5 1.5L0 -2L3.5 1.5"};

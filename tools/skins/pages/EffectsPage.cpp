@@ -11,7 +11,8 @@ struct Effect {
     std::string_view model;  // what menus and the host call it
     Icon icon;
     Hue hue;
-    std::string_view inUse;  // its lamp
+    std::string_view inUse;       // its lamp
+    bool namesItsPreset = false;  // in a field of its own
 };
 
 const Effect delayEffect{"Vadazod", "Delay", "Rududove", Icons::delay, Palette::sky, "FXGrid:M2"};
@@ -23,7 +24,7 @@ const Effect conditionerEffect{"ZazoRar",    "Conditioner", "Vazav",
 
 Effect firstEffect(const Design& design) {
     return design.isPolyphonic
-               ? Effect{"Zavuve", "Tape", "Zavuve", Icons::tape, design.accent, "FXGrid:M1"}
+               ? Effect{"Zavuve", "Tape", "Zavuve", Icons::tape, design.accent, "FXGrid:M1", true}
                : Effect{"Zura", "Wavefolder", "Zura", Icons::folder, design.accent, "FXGrid:M1"};
 }
 
@@ -71,10 +72,19 @@ void writeChain(Panel& page, const std::vector<Effect>& effects) {
     panel.toggle({24, 568, 128, 24}, "FXGrid:GByp", "Bypass all");
 }
 
+// In the title's line.
+void writeFileButton(Panel& panel, double left, const std::string& module) {
+    panel.fileButton({left, panel.box().y + 8, rowHeight, rowHeight}, module + " presets")
+        .set({{"module", module}});
+}
+
 Panel effectPanel(Panel& page, const Effect& effect, const Box& box) {
     Panel panel = page.panel(effect.title, box, effect.hue);
-    panel.label({box.right() - 104, box.y + 8, 64, rowHeight}, effect.model,
+    const double right = box.right() - (effect.namesItsPreset ? 40 : 68);
+    panel.label({right - 64, box.y + 8, 64, rowHeight}, effect.model,
                 {Palette::muted, Align::right});
+    if (!effect.namesItsPreset)
+        writeFileButton(panel, box.right() - 64, effect.module);
     panel.titleLamp(effect.inUse);
     return panel;
 }
@@ -109,6 +119,7 @@ void writeWavefolder(Panel& page, const Effect& effect) {
 // Each voice has its own, before the chain.
 void writeDistortion(Panel& page) {
     Panel panel = page.panel("Voice distortion", {176, 64, 328, 272}, page.hue());
+    writeFileButton(panel, 408, "Dist");
     panel.toggle({440, 72, 48, 24}, "Voice:#Dist", "On");
     writeIllustration(panel, "Dist:Amount", {168, 88}, true, Illustration::clippedWave);
     const Box type{376, 120, 112, 24};

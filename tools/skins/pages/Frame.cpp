@@ -22,6 +22,7 @@ void defineColours(Script& script) {
 void defineWellKnown(Script& script) {
     script.define(Colour{"ModMatrixBeamOver", Palette::sky.full.rgb});
     script.define(Colour{"ModMatrixBeamOut", Palette::muted.rgb});
+    script.define(Colour{"CC select", Palette::sky.full.rgb});
 
     const Box lock{0, 0, 14, 7};
     script.add(Picture("Lock", lock)
@@ -116,30 +117,40 @@ void writeLogo(Panel& bar, const Design& design) {
     setCommand(help, "_web");
 }
 
+Picture barSwitch(const Panel& bar, const Box& box, const Icon& icon, bool isOn) {
+    Picture picture(pictureName(icon.name, box, isOn ? "on" : "off"), box);
+    picture.fill(Outline::rounded(box.local(), cornerRadius), isOn ? Palette::on : Palette::raised);
+    if (isOn)
+        picture.fill(litBar(box.local(), 16), bar.hue().full);
+    return picture.icon(icon, box.local().centre(), isOn ? bar.hue().full : Palette::soft);
+}
+
 void writeOverlayButton(Panel& bar, const Box& box, std::string_view name, const Icon& icon,
                         std::string_view pane) {
-    const std::string face = Outline::rounded(box.local(), cornerRadius);
-    const Point centre = box.local().centre();
     bar.control("Button On-Off", name, box)
         .set({{"clientpane", pane, 1},
               {"rivalpane", pane == presetsPane ? settingsPane : presetsPane, 1}})
-        .picture(2, Picture(pictureName(icon.name, box, "open"), box)
-                        .fill(face, Palette::on)
-                        .fill(litBar(box.local(), 16), bar.hue().full)
-                        .icon(icon, centre, bar.hue().full))
-        .picture(3, Picture(pictureName(icon.name, box, "closed"), box)
-                        .fill(face, Palette::raised)
-                        .icon(icon, centre, Palette::soft));
+        .picture(2, barSwitch(bar, box, icon, true))
+        .picture(3, barSwitch(bar, box, icon, false));
+}
+
+// Values can be typed while it is on; then it also frames the control that gets them.
+void writeKeySwitch(Panel& bar, const Box& box) {
+    bar.control("KeyFocusViz", "Type values", box)
+        .set({{"Speed", 25}, {"Excess", 3}, {"Frame", 1.5}, {"Corner", 8}})
+        .colour(4, bar.hue().full)
+        .picture(2, barSwitch(bar, box, Icons::typing, false))
+        .picture(3, barSwitch(bar, box, Icons::typing, true));
 }
 
 void writePresetDisplay(Panel& bar, const Design& design) {
-    bar.decoration({520, 16}, plate({0, 0, 312, 32}, Palette::panelBottom, barRadius));
+    bar.decoration({520, 16}, plate({0, 0, 272, 32}, Palette::panelBottom, barRadius));
     Control previous = bar.iconButton({520, 16, 32, 32}, "Previous preset", Icons::previous);
     setCommand(previous, "pvpr");
-    Control next = bar.iconButton({800, 16, 32, 32}, "Next preset", Icons::next);
+    Control next = bar.iconButton({760, 16, 32, 32}, "Next preset", Icons::next);
     setCommand(next, "nepr");
 
-    Control display = bar.control("InfoDisplay", "Preset name", {552, 16, 248, 32});
+    Control display = bar.control("InfoDisplay", "Preset name", {552, 16, 208, 32});
     setTextStyle(display, {.weight = Weight::medium});
     display.colour(2, Palette::text)
         .colour(3, design.accent.full)
@@ -150,7 +161,7 @@ void writePresetDisplay(Panel& bar, const Design& design) {
               {"bottomOffset", 0.47},
               {"bigOffset", 0.19}});
 
-    const Box save{840, 16, 56, 32};
+    const Box save{800, 16, 56, 32};
     bar.decoration({save.x, save.y}, plate(save, Palette::raised));
     bar.control("PresetSaver", "Save", save);
     bar.label(save, "Save", {Palette::text, Align::centre, 12});
@@ -176,8 +187,9 @@ void writeTopBar(Panel& editor, const Design& design) {
     writeLogo(editor, design);
     writeOverlayButton(editor, {480, 16, 32, 32}, "Browse presets", Icons::list, presetsPane);
     writePresetDisplay(editor, design);
-    writeHistoryButton(editor, {912, 16, 32, 32}, "Undo", Icons::undo);
-    writeHistoryButton(editor, {944, 16, 32, 32}, "Redo", Icons::redo);
+    writeHistoryButton(editor, {872, 16, 32, 32}, "Undo", Icons::undo);
+    writeHistoryButton(editor, {904, 16, 32, 32}, "Redo", Icons::redo);
+    writeKeySwitch(editor, {944, 16, 32, 32});
     editor.knob({{992, 8}, 48, "main:CcOp"});
     editor.label({1048, 16, 48, 16}, "Output", {.align = Align::left});
     editor.value({1096, 16, 40, 16}, "main:CcOp", Align::right);

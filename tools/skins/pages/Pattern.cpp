@@ -75,7 +75,8 @@ public:
                 .bind("Button Value", parameter(name));
         }
         if (hasPresets)
-            writePresetButton(toolBox(index));
+            panel_.fileButton(toolBox(index), "MPreset:" + module_)
+                .bind("MPreset", "MPreset:" + module_);
         panel_.rule({96, top + 40}, 136);
     }
 
@@ -106,15 +107,6 @@ private:
         return parameter(name) + std::to_string(step + 1);
     }
     Box place(const Box& lane) const { return lane.moved(corner_.x, corner_.y); }
-
-    void writePresetButton(const Box& box) {
-        panel_.decoration({box.x, box.y},
-                          Picture(pictureName(Icons::list.name, box), box)
-                              .icon(Icons::list, box.local().centre(), Palette::soft));
-        panel_.control("PresetSaver", "MPreset:" + module_, box)
-            .opens(modulePresetsPane)
-            .bind("MPreset", "MPreset:" + module_);
-    }
 
     void writeStepLight() {
         const Hue& hue = panel_.hue();

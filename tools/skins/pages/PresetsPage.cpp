@@ -284,7 +284,13 @@ void writePresetsPanel(Panel& browser) {
     const Box restore{264, 576, 72, rowHeight};
     foot.pushButton(restore, "_RestoreButton");
     foot.label(restore, "Restore", {Palette::text});
-    addLiveLabel(foot, "_RestoreLabel", {344, 576, 400, rowHeight}, captionStyle);
+    addLiveLabel(foot, "_RestoreLabel", {344, 576, 264, rowHeight}, captionStyle);
+    foot.slider(foot.caption({{624, 576}, 56, 112}, "Random"), "main:RnDm");
+    foot.value({796, 580, 40, lineHeight}, "main:RnDm", Align::right);
+    const Box randomize{848, 576, 88, rowHeight};
+    Control button = foot.pushButton(randomize, "Randomize");
+    setCommand(button, "rndm");
+    foot.label(randomize, "Randomize", {Palette::text});
 }
 
 void writeDetailsPanel(Panel& browser) {

@@ -116,6 +116,8 @@ public:
     Control dropDown(const Box& box, std::string_view parameter, const Icon& mark = Icons::down);
     // Offers the files of a module, and names the one that is loaded.
     void fileDropDown(const Box& box, std::string_view parameter);
+    // The same as an icon; says what the files are for by a parameter or the property "module".
+    Control fileButton(const Box& box, std::string_view name);
 
     Script& script() const { return script_; }
     const std::string& name() const { return name_; }

@@ -106,3 +106,9 @@ void Panel::fileDropDown(const Box& box, std::string_view parameter) {
         .opens(modulePresetsPane)
         .bind("MPreset", parameter);
 }
+
+Control Panel::fileButton(const Box& box, std::string_view name) {
+    decoration({box.x, box.y}, Picture(pictureName(Icons::list.name, box), box)
+                                   .icon(Icons::list, box.local().centre(), Palette::soft));
+    return control("PresetSaver", name, box).opens(modulePresetsPane);
+}

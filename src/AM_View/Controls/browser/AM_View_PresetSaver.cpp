@@ -57,7 +57,14 @@ AM_Properties AM_View_PresetSaver::getPropertyDescriptions() {
 }
 
 ModulePresetList* AM_View_PresetSaver::getList() const {
-    return ModulePresetList::find(viewMan(), listName_);
+    const ModuleInfo* module =
+        moduleName_.empty() ? nullptr : viewInterface().findModuleIndex(moduleName_.c_str());
+    return module ? ModulePresetList::provide(viewMan(), *module)
+                  : ModulePresetList::find(viewMan(), listName_);
+}
+
+bool AM_View_PresetSaver::servesModule() const {
+    return getParamInfo(presetPort) || !moduleName_.empty();
 }
 
 bool AM_View_PresetSaver::connectToEngine(int port, std::string_view module,
@@ -118,7 +125,7 @@ void AM_View_PresetSaver::draw(AM_Context& context) {
 
 bool AM_View_PresetSaver::mouseDown(vec2 point, unsigned modifiers) {
     const bool asksForMenu = modifiers & AM_Modifier::secondary;
-    if (getParamInfo(presetPort)) {
+    if (servesModule()) {
         if (!asksForMenu && opensBrowser_ && viewMan().tree().findControl(moduleFoldersName))
             openBrowserPanes();
         else
@@ -205,12 +212,20 @@ void AM_View_PresetSaver::setProperty(std::string_view name, int id, std::string
     AM_FontControl::setProperty(name, id, value);
     if (name == "clientpane")
         clientPane_ = dynamic_cast<AM_View_Pane*>(findWantedControl(*this, name, value));
+    const ModuleInfo* module =
+        name == "module" ? viewInterface().findModuleIndex(std::string(value).c_str()) : nullptr;
+    if (module) {
+        moduleName_ = value;
+        listName_ = module->longName;
+    }
 }
 
 void AM_View_PresetSaver::outputProperties(std::ostream& script) {
     AM_FontControl::outputProperties(script);
     if (clientPane_)
         writeProperty(script, "clientpane", 1, clientPane_->getName());
+    if (!moduleName_.empty())
+        writeProperty(script, "module", 0, moduleName_);
 }
 
 void AM_View_PresetSaver::buildEditMenu() {

@@ -1,4 +1,5 @@
 // Saves the sound or, bound to a module's preset parameter, loads, saves and copies that module.
+// The property "module" names one that has no such parameter.
 #pragma once
 
 #include "AM_View/core/AM_FontControl.h"
@@ -44,6 +45,7 @@ private:
 
     AM_Properties switchProperties();
     ModulePresetList* getList() const;
+    bool servesModule() const;
     bool connectToEngine(int port, std::string_view module, std::string_view parameter);
     void showListType();
     void openBrowserPanes();
@@ -69,6 +71,7 @@ private:
     void saveModule(ModulePresetList& list, const std::string& name, const AM_Dialog::Result&);
 
     std::string listName_ = mainPresetListName;
+    std::string moduleName_;  // of a module without a preset parameter
     std::string shownText_ = ".!.";
     AM_ControlRef<AM_View_Pane> clientPane_;
     bool opensBrowser_;

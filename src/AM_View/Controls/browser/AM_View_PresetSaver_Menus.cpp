@@ -3,7 +3,6 @@
 #include "AM_View/Controls/browser/AM_View_PresetSaver.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_ViewUndo.h"
@@ -33,7 +32,7 @@ void AM_View_PresetSaver::showMainMenu(vec2 point, unsigned modifiers) {
     AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     addFormatItems(menu);
     addTagPaneItem(menu);
-    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+    showContextMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_PresetSaver::addFormatItems(AM_Menu::Menu& menu) {
@@ -87,7 +86,7 @@ void AM_View_PresetSaver::showModuleMenu(vec2 point, unsigned modifiers) {
         menu.addSeparator();
         buildMidiLearnActions(menu);
     }
-    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+    showContextMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_PresetSaver::addPresetItems(AM_Menu::Menu& menu, ModulePresetList& list) {

@@ -16,12 +16,8 @@ std::string provideListFor(AM_ViewMan& viewMan, const ParamInfo& parameter) {
     const std::string name = parameter.longName;
     if (name == "Tuning")
         return viewInterface.getTuningListName(parameter);
-    if (!viewInterface.findModule(name)) {
-        const std::string_view shortName = parameter.shortName;
-        viewInterface.createPresetList(
-            name, shortName.substr(0, shortName.find_last_not_of("0123456789 ") + 1),
-            PresetListKind::module, static_cast<std::size_t>(std::max(parameter.maxValue, 1.0f)));
-    }
+    ModulePresetList::provide(viewMan, name, parameter.shortName,
+                              static_cast<std::size_t>(std::max(parameter.maxValue, 1.0f)));
     return name;
 }
 

@@ -2,9 +2,10 @@
 #pragma once
 
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/transfer/AM_StringProvider.h"
 
 // An overlay for as long as it follows a control.
-class AM_KeyFocusVisualizer : public AM_ViewControl {
+class AM_KeyFocusVisualizer : public AM_ViewControl, private AM_StringProvider {
 public:
     static const AM_ControlType type;
     enum ColourSlot {
@@ -17,9 +18,12 @@ public:
     enum GraphicSlot { backgroundGraphic, foregroundGraphic, offGraphic, onGraphic };
 
     AM_KeyFocusVisualizer(AM_ViewMan& viewMan, const AM_Rect& bounds);
+    ~AM_KeyFocusVisualizer() override;
 
     bool mouseDown(vec2 point, unsigned modifiers) override;
     void mouseDoubleClick(vec2 point, unsigned modifiers) override;
+    bool handleMouseMove(vec2 previous, vec2 point) override;
+    void mouseLeave(vec2 previous, vec2 point) override;
     void timer() override;
     void draw(AM_Context& context) override;
     void drawOverlay(AM_Context& context, const AM_Rect& clip) override;
@@ -27,6 +31,8 @@ public:
     AM_Properties getPropertyDescriptions() override;
 
 private:
+    std::string getString() const override;
+    void showHelp(bool shown);
     void follow(AM_ViewControl* control);
     void moveFrame(const AM_Rect& frame);
 
@@ -37,6 +43,7 @@ private:
     float borderWidth_;
 
     bool isOn_;
+    bool isHelpShown_ = false;
     bool isFollowing_ = false;
     bool isTypeable_ = false;
     AM_ControlRef<> followed_;

@@ -2,7 +2,6 @@
 #include "AM_View/Controls/buttons/AM_View_Button.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewCommands.h"
-#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPrompts.h"
@@ -70,10 +69,7 @@ void AM_View_Button::buildEditMenu() {
     }
 }
 
-// These rewire the skin, so a player's editor doesn't offer them.
 void AM_View_Button::addContextMenuItems(AM_Menu::Menu& menu) {
-    if (!viewMan().editing().isEditorReady())
-        return;
     std::optional<std::string_view> group;
     AM_Menu::Menu* target = &menu;
     for (const SettingEntry& entry : listSettings()) {
@@ -89,7 +85,5 @@ void AM_View_Button::addContextMenuItems(AM_Menu::Menu& menu) {
 void AM_View_Button::showContextMenu(vec2 point, unsigned modifiers) {
     AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     buildMidiLearnActions(menu);
-    addContextMenuItems(menu);
-    if (!menu.isEmpty())
-        viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+    showContextMenuAt(point, modifiers, std::move(menu));
 }

@@ -3,7 +3,6 @@
 #include "AM_View/Controls/common/AM_Clicks.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -66,7 +65,7 @@ bool AM_View_Radio::mouseDown(vec2 point, unsigned modifiers) {
     if (modifiers & AM_Modifier::secondary) {
         AM_Menu::Menu menu(&viewMan().prompts().getLocale());
         buildMidiLearnActions(menu);
-        viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+        showContextMenuAt(point, modifiers, std::move(menu));
         return false;
     }
     const int index = AM_PixelRect::truncate((point.y - getBounds().y) / getRowRect(0).height);

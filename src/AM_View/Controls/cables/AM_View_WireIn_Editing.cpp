@@ -109,7 +109,7 @@ void AM_View_WireIn::showMenu(vec2 point, unsigned modifiers) {
     addStyleItems(menu, transparencyPreference, static_cast<int>(getStyle().transparency));
     menu.addSeparator();
     buildMidiLearnActions(menu);
-    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+    showContextMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_WireIn::buildSourceMenu(AM_Menu::Menu& menu) {

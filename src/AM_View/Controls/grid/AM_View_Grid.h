@@ -157,7 +157,7 @@ private:
     void pressVacantCell(Position position, vec2 point, unsigned modifiers);
     void selectByPress(Position position, unsigned modifiers);
     void selectRange(Position first, Position second);
-    ModulePresetList* findPresetList(Position position);
+    ModulePresetList* findListFor(const std::filesystem::path& file, Position position);
 
     std::function<void()> makeEdit(Position position, std::function<void(Position)> edit);
     void showCellMenu(Position position, vec2 point, unsigned modifiers);

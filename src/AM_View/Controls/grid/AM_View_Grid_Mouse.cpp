@@ -15,11 +15,6 @@ std::optional<std::filesystem::path> findOnlyModulePreset(AM_Clipboard::Clipboar
     return content.getPath(wanted);
 }
 
-bool fitsPresetList(const std::filesystem::path& file, const ModulePresetList& list) {
-    return AM_Parser::scanFileType(file, list.getProductNames().subProduct, list.getTypeName())
-               .code == AM_Parser::Compatibility::Compatible;
-}
-
 }  // namespace
 
 bool AM_View_Grid::mouseDown(vec2 point, unsigned modifiers) {
@@ -128,10 +123,13 @@ void AM_View_Grid::mouseDoubleClick(vec2 point, unsigned modifiers) {
 
 // ---- Drops ----
 
-ModulePresetList* AM_View_Grid::findPresetList(Position position) {
+// Null for a preset of another module. The editions share theirs.
+ModulePresetList* AM_View_Grid::findListFor(const std::filesystem::path& file, Position position) {
     const GridCell& cell = cellAt(position);
     const ModuleInfo* module = AM_Grid::isPlaced(cell) ? findModule(cell.getName()) : nullptr;
-    return module ? ModulePresetList::find(viewMan(), module->longName) : nullptr;
+    const bool fits = module && AM_Parser::scanPresetFileHeader(file).section ==
+                                    AM_Parser::modulePresetTypeName(module->shortName);
+    return fits ? ModulePresetList::provide(viewMan(), *module) : nullptr;
 }
 
 AM_DragDrop::DropDescription AM_View_Grid::getDropDescription(AM_DragDrop::Session& session) {
@@ -142,18 +140,13 @@ AM_DragDrop::DropDescription AM_View_Grid::getDropDescription(AM_DragDrop::Sessi
         return offerDrop(session, 1, AM_DragDrop::Operation::unpack, std::move(message),
                          std::move(placeholder), std::move(insertText));
     };
-    const auto replaceBy = [&](const std::string& name) {
-        return accept("Replace Module " + nameAt(target) + " with " + name);
-    };
-
     if (const auto module = session.content().getText(AM_Clipboard::Type::shortModuleName))
         return AM_Grid::isPlaced(cellAt(target))
-                   ? replaceBy(*module)
+                   ? accept("Replace Module " + nameAt(target) + " with " + *module)
                    : accept("Install Module {module}", "module", *module);
-    const auto file = findOnlyModulePreset(session.content());
-    if (const ModulePresetList* list = file ? findPresetList(target) : nullptr)
-        return fitsPresetList(*file, *list) ? replaceBy("module")
-                                            : accept("Load preset " + file->stem().string());
+    if (const auto file = findOnlyModulePreset(session.content());
+        file && findListFor(*file, target))
+        return accept("Load preset " + file->stem().string());
     setInstallTarget({});
     return {};
 }
@@ -171,9 +164,8 @@ bool AM_View_Grid::performDrop(AM_DragDrop::Session& session) {
         return true;
     }
     const auto file = findOnlyModulePreset(session.content());
-    if (ModulePresetList* list = file ? findPresetList(target) : nullptr) {
-        if (fitsPresetList(*file, *list))
-            moveCell(target, target);
+    if (ModulePresetList* list = file ? findListFor(*file, target) : nullptr) {
+        moveCell(target, target);
         loadModulePreset(*list, *file);
     }
     return false;  // the file stays where it is

@@ -278,8 +278,11 @@ void AM_View_ModuleSelector::mouseUp(AM_ViewControl& sender, vec2) {
 
 void AM_View_ModuleSelector::showPresetMenu(const ModuleInfo& module, vec2 point,
                                             unsigned modifiers) {
-    ModulePresetList* list = ModulePresetList::find(viewMan(), module.longName);
-    if (!list || list->shown().getDisplayedItems().empty())
+    ModulePresetList* list = ModulePresetList::provide(viewMan(), module);
+    if (!list)
+        return;
+    list->shown().awaitRows();
+    if (list->shown().getDisplayedItems().empty())
         return;
     AM_Menu::Menu menu;
     for (const PresetListItem& preset : list->shown().getDisplayedItems()) {

@@ -4,11 +4,14 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_DisplayInfo.h"
+#include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -155,6 +158,9 @@ void AM_View_InfoDisplay::timer() {
         invalidate();
     if (task_)
         followTask();
+    const std::optional<uint32_t> learning = viewMan().midiLearn().getLearnController();
+    if (std::exchange(learningParameter_, learning) != learning)
+        invalidate();
 }
 
 void AM_View_InfoDisplay::followTask() {
@@ -212,6 +218,8 @@ void AM_View_InfoDisplay::draw(AM_Context& context) {
         drawTask(context, *task_);
     } else if (!helpText_.empty()) {
         context.drawText(helpText_, getBounds(), AM_TextAlignment::centre, true);
+    } else if (learningParameter_) {
+        drawLearningHint(context, *learningParameter_);
     } else if (infoTicks_ > 0) {
         drawInfoLine(context, viewMan().infoLines().getInfoLine(shownLine_));
     } else {
@@ -311,6 +319,15 @@ void AM_View_InfoDisplay::drawInfoLine(AM_Context& context, const AM_ViewInfoLin
     } else {
         context.drawText(value, bottomLine, right);
     }
+}
+
+void AM_View_InfoDisplay::drawLearningHint(AM_Context& context, uint32_t parameterId) const {
+    using enum AM_TextAlignment;
+    const ParamInfo* parameter = viewInterface().getParamInfo(static_cast<int>(parameterId));
+    AM_Locale& locale = viewMan().prompts().getLocale();
+    context.drawText(parameter ? parameter->longName : "", getLineRect(topOffset_), centre);
+    context.drawText(locale.getString("Move a controller, or press Esc"),
+                     getLineRect(bottomOffset_), centre);
 }
 
 // ---- Records and the GUI editor ----

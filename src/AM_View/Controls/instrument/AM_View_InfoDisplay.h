@@ -72,6 +72,7 @@ private:
     void drawTaskMeter(AM_Context& context, const Task& task) const;
     void drawMode(AM_Context& context) const;
     void drawPreset(AM_Context& context) const;
+    void drawLearningHint(AM_Context& context, uint32_t parameterId) const;
     void drawInfoLine(AM_Context& context, const AM_ViewInfoLine& line) const;
 
     const ParamInfo* findCoreParameter(std::string_view name) const;
@@ -89,6 +90,7 @@ private:
     int shownLine_ = AM_ViewInfoLine::editLine;
     int infoTicks_ = 0;  // for which that line stays
     int holdOffTicks_ = settlingTicks;
+    std::optional<uint32_t> learningParameter_;  // waits for a MIDI controller
 
     uint32_t infoMask_ = 0xFFFF;  // bit n allows line n
     bool offersChannels_ = false;

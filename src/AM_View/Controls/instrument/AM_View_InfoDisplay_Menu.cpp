@@ -99,7 +99,10 @@ bool AM_View_InfoDisplay::mouseDown(vec2 point, unsigned modifiers) {
         for (const std::string& name : modeNames_)
             modes.add(name);
     }
-    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+    if (isContextClick)
+        showContextMenuAt(point, modifiers, std::move(menu));
+    else
+        viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
     return false;  // the menu has taken the release
 }
 

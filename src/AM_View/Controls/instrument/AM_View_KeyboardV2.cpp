@@ -224,7 +224,7 @@ void AM_View_KeyboardV2::showScaleMenu(int root, vec2 point, unsigned modifiers)
     menu.addAction("Clear", [this] { sendScale(0); });
     menu.addSeparator();
     buildMidiLearnActions(menu);
-    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+    showContextMenuAt(point, modifiers, std::move(menu));
 }
 
 // ---- Drawing ----

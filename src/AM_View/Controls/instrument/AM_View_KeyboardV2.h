@@ -22,6 +22,7 @@ public:
     AM_Properties getPropertyDescriptions() override;
     void propertyChanged(std::string_view) override { invalidate(); }
     void addContextMenuItems(AM_Menu::Menu& menu) override;
+    bool isContextMenuForSkins() const override { return false; }
     void buildEditMenu() override;
     bool executeMenuCommand(const AM_MenuChoice& choice) override;
 

@@ -22,6 +22,13 @@ float stepOfSmallRange(float span, std::span<const AM_RangeStep> smallRanges) {
     return row == smallRanges.end() ? 1.0f : row->step;
 }
 
+float nextMultiple(float value, float step, int notches) {
+    constexpr float tolerance = 1e-3f;  // 0.3 is three steps of 0.1
+    const float steps = value / step;
+    const float start = notches > 0 ? std::floor(steps + tolerance) : std::ceil(steps - tolerance);
+    return (start + static_cast<float>(notches)) * step;
+}
+
 const ParamInfo* findStandInTarget(const AM_ViewControl& control, int port,
                                    const AM_ModuleRequest& request) {
     const bool asksForAny = request.kind == AM_ModuleRequest::Kind::target &&
@@ -56,7 +63,7 @@ bool executeLearnCommand(AM_ViewControl& control, const AM_MenuChoice& choice) {
     if (!parameter || choice.context == editMenuContext)
         return false;
     if (choice.entry.id == AM_Menu::makeId(ControlCommand::own, startLearnIndex))
-        control.viewMan().midiLearn().midiLearnController(parameter->ParamID);
+        control.viewMan().midiLearn().toggleLearning(control, parameter->ParamID);
     else if (choice.entry.id == AM_Menu::makeId(ControlCommand::own, clearLearnIndex))
         control.viewMan().midiLearn().midiUnlearnController(parameter->ParamID);
     else

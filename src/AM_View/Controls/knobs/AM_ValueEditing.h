@@ -23,6 +23,8 @@ struct AM_RangeStep {
 float stepOfRange(float span, std::span<const AM_RangeStep> largeRanges);
 // The step of the first row whose span the range stays below, else 1.
 float stepOfSmallRange(float span, std::span<const AM_RangeStep> smallRanges);
+// Where the wheel lands when it moves in steps: the next multiple of the step, and further ones.
+float nextMultiple(float value, float step, int notches);
 
 // The kinds of a port that is edited, and of one that is polled.
 inline constexpr AM_PortKinds editedPortKinds = PortKind::integer | PortKind::continuous;

@@ -50,11 +50,13 @@ void AM_View_Display::showMenu(vec2 point, unsigned modifiers) {
         addModulationItems(menu);
     else if (!isContextMenu || iterates() || getRange().span() < listedSpanLimit)
         addValueItems(menu);
-    if (isContextMenu) {
-        menu.addSeparator();
-        buildMidiLearnActions(menu);
+    if (!isContextMenu) {
+        viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+        return;
     }
-    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+    menu.addSeparator();
+    buildMidiLearnActions(menu);
+    showContextMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_Display::addChoice(AM_Menu::Menu& menu, std::string_view label, int index,

@@ -87,6 +87,9 @@ private:
     float getCoarseChange(float distance, float customScale) const;
     bool isOnSnap() const;
     void dragVertically(float distance, float customScale);
+    float getRasterStep() const;
+    float getExactValue() const;
+    void turnTo(float exactValue);
     void showValueMenu(vec2 point, unsigned modifiers);
     void showContextMenu(vec2 point, unsigned modifiers);
 

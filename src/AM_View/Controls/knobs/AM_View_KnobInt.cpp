@@ -6,7 +6,6 @@
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/Controls/knobs/AM_ValuePainting.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
@@ -95,7 +94,7 @@ bool AM_View_KnobInt::mouseDown(vec2 point, unsigned modifiers) {
         if (value_.range().span() < listedSpanLimit)
             addStepItems(menu);
         buildMidiLearnActions(menu);
-        viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+        showContextMenuAt(point, modifiers, std::move(menu));
         return false;
     }
     if (modifiers & AM_Modifier::control) {

@@ -4,7 +4,7 @@
 #include "AM_View/Controls/modulation/AM_ModMatrixAccess.h"
 #include "AM_View/Controls/modulation/AM_ModulationLink.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_Menu.h"
@@ -14,6 +14,7 @@ namespace {
 
 constexpr float largestFineWheelStep = 9.0f;  // above it a fine drag goes in whole units
 constexpr float smallestUnclampedGrid = 6.0f;
+constexpr float shortestWholeSpan = 8.0f;  // from it on a rastered wheel goes in whole units
 constexpr int snapHoldEvents = 3;
 constexpr AM_ValueRange deadZoneDegrees{310.0f, 350.0f};  // around straight down
 
@@ -208,6 +209,23 @@ void AM_View_Knob::dragVertically(float distance, float customScale) {
         snapHold_ = snapHoldEvents;
 }
 
+// Whole numbers, unless the range is too short for them.
+float AM_View_Knob::getRasterStep() const {
+    const float span = value_.range().span();
+    const float step = stepOfRange(span, knobWheelSteps);
+    return span < shortestWholeSpan ? step : std::max(step, 1.0f);
+}
+
+// Before its curve a small step might be rounded away.
+float AM_View_Knob::getExactValue() const {
+    return value_.parameter() ? getValue(valuePort) : value_.value();
+}
+
+void AM_View_Knob::turnTo(float exactValue) {
+    if (value_.range().clamp(exactValue) != getExactValue())
+        value_.sendExactly(exactValue);
+}
+
 void AM_View_Knob::mouseWheel(int step, unsigned modifiers) {
     if (MC_wheelMatrixParameter(step, modifiers) || isDraggingMatrixSpot() || !hasMenuName())
         return;
@@ -216,11 +234,10 @@ void AM_View_Knob::mouseWheel(int step, unsigned modifiers) {
         pressY_ += static_cast<float>(step) * pressShiftPerWheelStep;
         mouseDrag(lastDragPoint_);
     } else if (modifiers & AM_Modifier::shift) {
-        // Before its curve so small a step might be rounded away.
-        const float present = value_.parameter() ? getValue(valuePort) : value_.value();
-        const float target = std::round(present / fineDragStep + direction) / 100.0f;
-        if (value_.range().clamp(target) != present)
-            value_.sendExactly(target);
+        turnTo(std::round(getExactValue() / fineDragStep + direction) / 100.0f);
+    } else if (getGridStep() == 0.0f && viewMan().options().isWheelRastered()) {
+        announceTouch();
+        turnTo(nextMultiple(getExactValue(), getRasterStep(), step));
     } else if (getGridStep() == 0.0f) {
         announceTouch();
         isFine_ = false;
@@ -239,7 +256,7 @@ void AM_View_Knob::showValueMenu(vec2 point, unsigned modifiers) {
     addChoiceItems(menu, *this, menuPort, menuNames_);
     buildMidiLearnActions(menu);
     addAssignToMenu(menu);
-    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+    showContextMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_Knob::showContextMenu(vec2 point, unsigned modifiers) {
@@ -249,5 +266,5 @@ void AM_View_Knob::showContextMenu(vec2 point, unsigned modifiers) {
     buildMidiLearnActions(menu);
     addAssignToMenu(menu);
     MC_buildRemoveModulationMenu(menu);
-    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+    showContextMenuAt(point, modifiers, std::move(menu));
 }

@@ -3,7 +3,6 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -101,7 +100,7 @@ bool AM_View_RadiusDial::mouseDown(vec2 point, unsigned modifiers) {
         AM_Menu::Menu menu(&viewMan().prompts().getLocale());
         buildMidiLearnActions(menu);
         addAssignToMenu(menu);
-        viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+        showContextMenuAt(point, modifiers, std::move(menu));
         return false;
     }
     pressPoint_ = point;

@@ -5,7 +5,7 @@
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/Controls/knobs/AM_View_Slider.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
@@ -148,10 +148,18 @@ float AM_View_Slider::snapValue(float value) const {
 void AM_View_Slider::mouseWheel(int step, unsigned modifiers) {
     if (MC_wheelMatrixParameter(step, modifiers) || returnsToDefault_ || isMouseGestureActive())
         return;
-    const bool isFine =
-        (modifiers & AM_Modifier::shift) || (value_.range().span() <= 1.0f && !hasValueNames());
-    const float direction = (step < 0) != isUpsideDown_ ? -1.0f : 1.0f;
-    value_.sendIfChanged(getShownValue() + direction * (isFine ? fineDragStep : 1.0f));
+    const bool isShort = value_.range().span() <= 1.0f && !hasValueNames();
+    const bool isFine = isShort || (modifiers & AM_Modifier::shift);
+    const float size = isFine ? fineDragStep : 1.0f;
+    const int direction = (step < 0) != isUpsideDown_ ? -1 : 1;
+    if ((modifiers & AM_Modifier::shift) || !viewMan().options().isWheelRastered()) {
+        value_.sendIfChanged(getShownValue() + static_cast<float>(direction) * size);
+        return;
+    }
+    const float present = feedbackIsValue_ ? feedback_ : getValue(valuePort);
+    const float target = value_.range().clamp(nextMultiple(present, size, direction));
+    if (target != present)
+        value_.sendExactly(target);
 }
 
 // ---- The menu ----
@@ -170,5 +178,5 @@ void AM_View_Slider::showContextMenu(vec2 point, unsigned modifiers) {
                        AM_Menu::verbatim, whileAlive(*this, choose));
     }
     MC_buildRemoveModulationMenu(menu);
-    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+    showContextMenuAt(point, modifiers, std::move(menu));
 }

@@ -6,7 +6,6 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/knobs/AM_XYWizard.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
@@ -55,7 +54,7 @@ bool AM_View_XY::mouseDown(vec2 point, unsigned modifiers) {
     AM_Menu::Menu menu(&viewMan().prompts().getLocale());
     buildMidiLearnActions(menu);
     addWizardMenuItems(menu);
-    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+    showContextMenuAt(point, modifiers, std::move(menu));
     return false;  // or its release would move the puck
 }
 

@@ -136,7 +136,7 @@ void AM_View_SnapshotDial::showDialMenu(vec2 point, unsigned modifiers) {
         .setChecked(selectsByTurning_);
     buildMidiLearnActions(menu);
     addAssignToMenu(menu);
-    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+    showContextMenuAt(point, modifiers, std::move(menu));
 }
 
 void AM_View_SnapshotDial::showRingMenu(int snapshot, vec2 point, unsigned modifiers) {

@@ -2,7 +2,6 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/steps/AM_View_GenericStep.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/dialogs/AM_Menu.h"
@@ -199,5 +198,5 @@ void AM_View_GenericStep::showContextMenu(vec2 point, unsigned modifiers) {
         menu.addSeparator();
     }
     buildMidiLearnActions(menu);
-    viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
+    showContextMenuAt(point, modifiers, std::move(menu));
 }

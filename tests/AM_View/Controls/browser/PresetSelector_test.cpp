@@ -25,6 +25,42 @@ TEST_F(Selector, AClickLoadsTheRowAndRestoreGoesBack) {
     EXPECT_EQ(sound(), 77);
 }
 
+TEST_F(Selector, KeysLoadNothingWhileThePageIsShut) {
+    browse();
+    rig.click(row("Wire"));
+    rig.click("Browse presets");
+    EXPECT_FALSE(rig.key(AM_Key::up));
+    EXPECT_EQ(sound(), 20);
+    rig.click("Filter:Cutoff");
+    EXPECT_FALSE(rig.key('p'));
+    rig.key(AM_Key::up);
+    EXPECT_EQ(sound(), 20);
+
+    rig.click("Browse presets");
+    EXPECT_TRUE(rig.key('p'));
+    EXPECT_TRUE(rig.key(AM_Key::up));
+    EXPECT_EQ(sound(), 10);
+}
+
+TEST_F(Selector, TheKeySwitchGivesTheBrowserItsKeys) {
+    browse();
+    rig.click("Type values");
+    rig.click(row("Wire"));
+    EXPECT_TRUE(rig.key('c', AM_Modifier::alt));
+    rig.click(folderRow("Local"));
+    const auto isOpen = [&] { return tree().getFolderRect(DbPath("Local/Bass")).has_value(); };
+    ASSERT_TRUE(isOpen());
+    for (const auto& [key, opens] :
+         {std::pair{U'-', false}, {U'+', true}, {AM_Key::enter, false}}) {
+        EXPECT_TRUE(rig.key(key));
+        EXPECT_EQ(isOpen(), opens);
+    }
+    rig.click(folderRow("User"));
+    EXPECT_TRUE(rig.key('v', AM_Modifier::alt));
+    rig.tick();
+    EXPECT_THAT(rows(), Contains("Wire"));
+}
+
 TEST_F(Selector, ModifiersBuildTheSelection) {
     addMany(6);
     browse();

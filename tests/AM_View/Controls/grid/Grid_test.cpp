@@ -4,10 +4,8 @@
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
-#include "presets/lists/ModulePresetList.h"
-#include "presets/lists/PresetSaving.h"
-#include "presets/lists/ShownPresets.h"
 #include "support/EditionPlayer.h"
+#include "support/TestFiles.h"
 #include "support/editor/PlainPicture.h"
 #include "support/editor/Settling.h"
 #include "support/gallery/GalleryRig.h"
@@ -217,15 +215,9 @@ protected:
     }
     // Saves the equaliser with a boost, and takes that away again.
     std::filesystem::path saveEqualiserPreset() {
-        std::filesystem::path file;
+        const std::filesystem::path file = rig.dataFolder() / "Modules/VorA/Boost.qpf";
         rig.set("VorA:MidG", 12);
-        rig.run([&] {
-            auto& list = dynamic_cast<ModulePresetList&>(*rig.viewInterface().createPresetList(
-                rig.viewInterface().findModuleIndex("VorA")->longName, "VorA",
-                PresetListKind::module, 32));
-            list.saving().saveModulePreset("Boost");
-            file = list.shown().getDisplayedItems().at(0).getPath();
-        });
+        writeText(file, rig.viewInterface().getModuleStateInfo("VorA"));
         rig.set("VorA:MidG", 0);
         return file;
     }

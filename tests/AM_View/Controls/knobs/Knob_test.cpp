@@ -72,6 +72,41 @@ TEST(Knob, ADragAndARunOfWheelStepsAreEachOneGestureAndOneUndoStep) {
     EXPECT_EQ(rig.get("Filter:Reso"), 0);
 }
 
+TEST(Knob, TheWheelLandsOnWholeStepsWhileItIsRastered) {
+    struct Case {
+        const char* parameter;
+        float start;
+        int notches;
+        float rastered;
+        float free;
+    };
+    const Case cases[] = {{"Filter:Reso", 10.37f, 1, 11, 11.37f},
+                          {"Filter:Reso", 10.37f, -1, 10, 9.37f},
+                          {"Filter:Reso", 11, 2, 13, 13},
+                          {"Filter:Reso", 99.5f, 1, 100, 100}};
+    for (const Case& each : cases) {
+        KnobRig rig(KnobRig::knob(each.parameter));
+        for (const bool isRastered : {true, false}) {
+            rig.run([&] { rig.viewMan().options().setWheelRastered(isRastered); });
+            rig.set(each.parameter, each.start);
+            rig.wheel("Knob", each.notches);
+            EXPECT_FLOAT_EQ(rig.get(each.parameter), isRastered ? each.rastered : each.free)
+                << &each - cases;
+        }
+    }
+}
+
+TEST(Knob, ItsMenuEndsWithTheSkinsSettingsInTheWorkshopAlone) {
+    for (const bool isWorkshop : {false, true}) {
+        KnobRig rig(KnobRig::knob("Filter:Reso"), {.guiEditor = isWorkshop});
+        if (isWorkshop)
+            rig.key(AM_Key::escape);  // tries the skin out
+        rig.rightClick("Knob");
+        EXPECT_THAT(rig.user().menuLines(), Contains("MidiLearn"));
+        EXPECT_EQ(std::ranges::count(rig.user().menuLines(), "Value To Quantise"), isWorkshop);
+    }
+}
+
 TEST(Knob, LingersAtASnapForThreeEvents) {
     KnobRig rig(KnobRig::knob("Filter:Reso", {{"customSnap", "25"}}));
     rig.set("Filter:Reso", 24);

@@ -1,0 +1,114 @@
+// What a new player reaches for on every page, with nothing set up beforehand.
+#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/core/iPresetList.h"
+#include "Platform/AM_Input.h"
+#include "ShippedSkin.h"
+#include "support/EditionPlayer.h"
+#include "support/editor/PlainPicture.h"
+
+#include <gmock/gmock.h>
+
+namespace FirstSteps_test {
+
+using testing::Contains;
+
+class FirstSteps : public ShippedSkin {
+protected:
+    const std::string cutoff =
+        GetParam().edition == Edition::vantor1M ? "VCF:Cutoff" : "Filter:Cutoff";
+
+    // The pointer leaves, and the display shows the preset's name again.
+    void rest() {
+        rig.moveTo({4, 4});
+        rig.wait(3000);
+    }
+    void choose(const std::string& entry) {
+        rig.user().choose(entry);
+        rig.rightClick(cutoff);
+        rest();
+    }
+    float turnController(uint8_t value) {
+        rig.player().engine.handleMidiLearn(0, 20, value, 0);
+        rig.render(0.5);
+        return rig.get(cutoff);
+    }
+};
+
+TEST_P(FirstSteps, ASwitchOnEveryPageLetsValuesBeTyped) {
+    const auto typeCutoff = [&] {
+        rig.click(cutoff);
+        rig.type("42\n");
+        return rig.get(cutoff);
+    };
+    EXPECT_NE(typeCutoff(), 42);
+    for (const std::string& page : GetParam().tabsAndOverlays()) {
+        turnTo(page);
+        rig.click("Type values");
+        EXPECT_TRUE(rig.viewMan().options().isKeyControlEnabled()) << page;
+        rig.click("Type values");
+        EXPECT_FALSE(rig.viewMan().options().isKeyControlEnabled()) << page;
+    }
+    turnTo("Sound");
+    rig.click("Type values");
+    EXPECT_EQ(typeCutoff(), 42);
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
+TEST_P(FirstSteps, MidiLearnShowsThatItWaitsAndCanBeCalledOff) {
+    const AM_Rect knob = rig.control(cutoff).getBounds();
+    const AM_Rect display = rig.control("Preset name").getBounds();
+    rest();
+    const auto knobAtRest = rig.snapshot(knob);
+    const auto displayAtRest = rig.snapshot(display);
+    const float before = rig.get(cutoff);
+    const std::pair<const char*, std::function<void()>> waysOut[] = {
+        {"Escape", [&] { EXPECT_TRUE(rig.key(AM_Key::escape)); }},
+        {"a second time", [&] { choose("MidiLearn"); }},
+        {"MidiUnLearn", [&] { choose("MidiUnLearn"); }},
+        {"closing",
+         [&] {
+             rig.close();
+             rig.open();
+         }},
+    };
+    for (const auto& [way, callOff] : waysOut) {
+        SCOPED_TRACE(way);
+        choose("MidiLearn");
+        showPicture(rig, "learn-" + GetParam().name);
+        EXPECT_NE(rig.snapshot(knob), knobAtRest);
+        EXPECT_NE(rig.snapshot(display), displayAtRest);
+        callOff();
+        turnController(1);
+        EXPECT_EQ(turnController(127), before);
+        rest();
+        EXPECT_EQ(rig.snapshot(knob), knobAtRest);
+        EXPECT_EQ(rig.snapshot(display), displayAtRest);
+    }
+
+    choose("MidiLearn");
+    turnController(1);
+    EXPECT_EQ(turnController(127), rig.parameter(cutoff).maxValue);
+    rest();
+    EXPECT_EQ(rig.snapshot(display), displayAtRest);
+    rig.rightClick(cutoff);
+    EXPECT_THAT(rig.user().menuLines(), Contains("MidiUnLearn (CC 20)"));
+}
+
+TEST_P(FirstSteps, RandomizingIsOneStepBackForTheWholeSound) {
+    const auto sound = [&] { return rig.viewInterface().getModuleStateInfo(mainPresetListName); };
+    turnTo("Presets");
+    const std::string before = sound();
+    rig.click("Randomize");
+    const std::string random = sound();
+    EXPECT_NE(random, before);
+    rig.click("Randomize");
+    EXPECT_NE(sound(), random);
+    rig.click("UndoButton");
+    EXPECT_EQ(sound(), random);
+    rig.click("UndoButton");
+    EXPECT_EQ(sound(), before);
+}
+
+INSTANTIATE_TEST_SUITE_P(Editions, FirstSteps, testing::ValuesIn(skinCases));
+
+}  // namespace FirstSteps_test
