@@ -63,8 +63,8 @@ TEST_P(FirstSteps, MidiLearnShowsThatItWaitsAndCanBeCalledOff) {
     const float before = rig.get(cutoff);
     const std::pair<const char*, std::function<void()>> waysOut[] = {
         {"Escape", [&] { EXPECT_TRUE(rig.key(AM_Key::escape)); }},
-        {"a second time", [&] { choose("MidiLearn"); }},
-        {"MidiUnLearn", [&] { choose("MidiUnLearn"); }},
+        {"a second time", [&] { choose("MIDI Learn"); }},
+        {"MIDI Unlearn", [&] { choose("MIDI Unlearn"); }},
         {"closing",
          [&] {
              rig.close();
@@ -73,7 +73,7 @@ TEST_P(FirstSteps, MidiLearnShowsThatItWaitsAndCanBeCalledOff) {
     };
     for (const auto& [way, callOff] : waysOut) {
         SCOPED_TRACE(way);
-        choose("MidiLearn");
+        choose("MIDI Learn");
         showPicture(rig, "learn-" + GetParam().name);
         EXPECT_NE(rig.snapshot(knob), knobAtRest);
         EXPECT_NE(rig.snapshot(display), displayAtRest);
@@ -85,13 +85,13 @@ TEST_P(FirstSteps, MidiLearnShowsThatItWaitsAndCanBeCalledOff) {
         EXPECT_EQ(rig.snapshot(display), displayAtRest);
     }
 
-    choose("MidiLearn");
+    choose("MIDI Learn");
     turnController(1);
     EXPECT_EQ(turnController(127), rig.parameter(cutoff).maxValue);
     rest();
     EXPECT_EQ(rig.snapshot(display), displayAtRest);
     rig.rightClick(cutoff);
-    EXPECT_THAT(rig.user().menuLines(), Contains("MidiUnLearn (CC 20)"));
+    EXPECT_THAT(rig.user().menuLines(), Contains("MIDI Unlearn (CC 20)"));
 }
 
 TEST_P(FirstSteps, RandomizingIsOneStepBackForTheWholeSound) {

@@ -1,5 +1,6 @@
 // The skins that ship: complete, legible, and every control works its own parameter.
 #include "AM_View/Controls/captions/AM_View_Label.h"
+#include "AM_View/Controls/tables/AM_View_PreferencesMenu.h"
 #include "AM_View/core/AM_FontControl.h"
 #include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/AM_ViewResources.h"
@@ -321,7 +322,7 @@ TEST_P(Skins, ACopyWithAnotherAccentCanBeChosenAsATheme) {
     const auto chooseTheme = [&](const char* theme) {
         turnTo("Settings");
         rig.user().choose(theme);
-        rig.click({320, 226});  // the fourth row
+        rig.click({320, 198});  // the third row
         rig.tick();
     };
     const auto isLogoGreen = [&] { return rig.pixel({22, 32}) == 0x00FF00FFu; };
@@ -388,6 +389,33 @@ TEST(SkinEffects, TheChainSwitchesAndMovesItsEffectsAndTheCurveItsBands) {
     }
 }
 
+TEST(SkinEffects, TheResonatorsCurveShowsAndSetsWhatIsHeard) {
+    EditorRig rig(EditorRig::shippedSkin);
+    rig.click("Text Effects");
+    const AM_Rect curve = rig.control("Equaliser curve").getBounds();
+    auto picture = rig.snapshot(curve);
+    const auto expectNewPicture = [&] {
+        EXPECT_FALSE(std::exchange(picture, rig.snapshot(curve)) == picture);
+    };
+    rig.click("Text Resonator");
+    expectNewPicture();
+    for (const std::string band : {"VorA:Bass", "VorA:Mid", "VorA:High"}) {
+        SCOPED_TRACE(band);
+        const vec2 handle{curve.x + 10 + 2 * rig.get(band + "F"), curve.centre().y};
+        rig.dragBy(handle, {0, -27});
+        EXPECT_NEAR(rig.get(band + "Vol"), 75, 1);
+        EXPECT_EQ(rig.get(band + "G"), 0);
+        expectNewPicture();
+        const float resonance = rig.get("VorA:Q/Res");
+        rig.dragBy(handle - vec2{0, 27}, {0, -20}, AM_Modifier::secondary);
+        EXPECT_EQ(rig.get("VorA:Q/Res"), resonance + 20);
+        expectNewPicture();
+    }
+    rig.rightClick(curve.position() + vec2{4, 4});
+    EXPECT_THAT(rig.user().menuLines(), testing::ElementsAre("Copy", "Paste [disabled]", "-",
+                                                             "Clear", "-", "EQ", "Resonator [x]"));
+}
+
 TEST(SkinMarks, ALockAndAStepToUndoShow) {
     EditorRig rig(EditorRig::shippedSkin);
     const AM_Rect knob = rig.control("Filter:Reso").getBounds();
@@ -397,9 +425,31 @@ TEST(SkinMarks, ALockAndAStepToUndoShow) {
     rig.click("UndoButton");
     EXPECT_EQ(rig.get("Filter:Reso"), 0);
 
+    const AM_Rect number{knob.x, knob.bottom(), knob.width, 16};
+    const auto withoutLock = rig.snapshot(number);
+    rig.takeHostCalls();
     rig.user().choose("Lock");
     rig.rightClick(knob.centre());
     EXPECT_EQ(rig.pixel({knob.centre().x - 5, knob.bottom() - 3}), 0xF5CD6BFFu);
+    EXPECT_TRUE(rig.snapshot(number) == withoutLock) << "the number stays legible";
+    EXPECT_THAT(rig.takeHostCalls(), testing::IsEmpty()) << "a menu holds no automation";
+}
+
+TEST(SkinMarks, TheTopBarFollowsTheTouchedControlUntilItsTimeIsUp) {
+    EditorRig rig(EditorRig::shippedSkin);
+    const auto shownAt = [&](float cutoff) {
+        rig.set("Filter:Cutoff", cutoff);
+        rig.tick();
+        return rig.snapshot(rig.control("Preset name").getBounds());
+    };
+    const auto presetName = shownAt(20);
+    rig.dragBy("Filter:Cutoff", {0, -20});
+    const auto low = shownAt(20);
+    EXPECT_TRUE(low != presetName);
+    EXPECT_TRUE(shownAt(90) != low);
+    EXPECT_TRUE(shownAt(20) == low);
+    rig.tick(100);
+    EXPECT_TRUE(shownAt(90) == presetName);
 }
 
 TEST(SkinTunings, TheScalesThatShipCanBeChosen) {
@@ -435,7 +485,7 @@ TEST(SkinSettings, DeleteAllAsksFirst) {
         }
         return rig.get("Filter:Cutoff") > 0;
     };
-    rig.user().choose("MidiLearn");
+    rig.user().choose("MIDI Learn");
     rig.rightClick("Filter:Cutoff");
     ASSERT_TRUE(movesCutoff());
     rig.click("Settings");
@@ -446,6 +496,22 @@ TEST(SkinSettings, DeleteAllAsksFirst) {
         rig.render();
         EXPECT_FALSE(rig.control("Delete all question").isVisible());
         EXPECT_EQ(movesCutoff(), !deletes);
+    }
+}
+
+TEST(SkinSettings, EveryPreferenceDoesSomething) {
+    for (const Edition edition : {Edition::vantor1, Edition::vantor1M}) {
+        EditorRig rig(EditorRig::shippedSkin, {.edition = edition});
+        rig.click("Settings");
+        std::set<std::string> names;
+        for (const auto& group :
+             rig.control<AM_View_PreferencesMenu>("Preference list").getGroups())
+            for (const auto& row : group.rows)
+                names.insert(row.name);
+        EXPECT_FALSE(names.contains("Brightness")) << "it is for bitmaps";
+        for (const char* name :
+             {"High quality in new instances", "Default for Control A", "Default for Control B"})
+            EXPECT_EQ(names.contains(name), edition == Edition::vantor1) << name;
     }
 }
 

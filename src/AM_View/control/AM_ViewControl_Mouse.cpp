@@ -60,11 +60,19 @@ bool AM_ViewControl::trackMouseDown(vec2 point, unsigned modifiers) {
     return isEditMode() ? beginEditGesture(point, modifiers) : beginPlayGesture(point, modifiers);
 }
 
-bool AM_ViewControl::beginPlayGesture(vec2 point, unsigned modifiers) {
-    isMouseGestureActive_ = true;
+void AM_ViewControl::beginHostGestures() {
     for (const AM_Port& port : ports_) {
         if (port.hasFlag(ParamFlag::automatable))
             beginHostGesture(*port.parameter);
+    }
+}
+
+// The right button opens a menu, during which automation must go on; only a drag takes hold.
+bool AM_ViewControl::beginPlayGesture(vec2 point, unsigned modifiers) {
+    isMouseGestureActive_ = true;
+    if (!(modifiers & AM_Modifier::secondary))
+        beginHostGestures();
+    for (const AM_Port& port : ports_) {
         if (port.hasFlag(ParamFlag::undoesWholeState)) {
             viewMan_.history().addUndoObject(std::make_unique<AM_ViewControl_StateUndo>(viewMan_));
             break;
@@ -89,10 +97,13 @@ void AM_ViewControl::endPlayGesture() {
 }
 
 void AM_ViewControl::trackMouseDrag(vec2 point) {
-    if (isEditMode())
+    if (isEditMode()) {
         dragEditGesture(point);
-    else if (isEnabled_)
+    } else if (isEnabled_) {
+        if (mouseModifiers_ & AM_Modifier::secondary)
+            beginHostGestures();
         mouseDrag(point);
+    }
 }
 
 void AM_ViewControl::trackMouseUp(vec2 point) {

@@ -279,8 +279,7 @@ void AM_ViewControl::showParameterValue(int number, const AM_PortValue& value) {
     const ParamInfo& parameter = *port->parameter;
     const ModuleInfo* module = engine.getModuleInfo(parameter.moduleID);
     AM_ViewInfoLine& line = viewMan_.infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
-    line.setSource(module ? module->longName : "");
-    line.setLabel(parameter.longName);
+    line.setParameter(parameter, module);
     line.setValueText(*text);
 
     const UnitDisplay display =

@@ -558,6 +558,7 @@ private:
     bool beginPlayGesture(vec2 point, unsigned modifiers);
     void endPlayGesture();
     void beginHostGesture(const ParamInfo& parameter);
+    void beginHostGestures();
     void endHostGestures();
     bool beginEditGesture(vec2 point, unsigned modifiers);
     void dragEditGesture(vec2 point);

@@ -9,6 +9,10 @@
 #include <string_view>
 
 class AM_ViewMan;
+class AM_PortValue;
+struct AM_Port;
+struct ModuleInfo;
+struct ParamInfo;
 
 // A line of text for the info displays. Every text keeps at most 31 bytes.
 class AM_ViewInfoLine {
@@ -20,11 +24,14 @@ public:
     // Whom the line is about: a parameter's module, or a control.
     void setSource(std::string_view name);
     void setLabel(std::string_view text);
+    // Names both, and follows the parameter's changes until it is about something else.
+    void setParameter(const ParamInfo& parameter, const ModuleInfo* module);
     // Drops the second text.
     void setValueText(std::string_view text) { set(text, std::nullopt); }
     void set(std::string_view valueText, std::optional<std::string_view> secondText);
     void setShown(bool shown) { shown_ = shown; }
 
+    const ParamInfo* getParameter() const { return parameter_; }
     const std::string& getSource() const { return source_; }
     const std::string& getLabel() const { return label_; }
     const std::string& getValueText() const { return valueText_; }
@@ -32,6 +39,7 @@ public:
     bool isShown() const { return shown_; }
 
 private:
+    const ParamInfo* parameter_ = nullptr;
     std::string source_;
     std::string label_;
     std::string valueText_;
@@ -46,6 +54,9 @@ public:
     // AM_ViewInfoLine::parameterLine or editLine. Fill it, then call setInfoLineShown().
     AM_ViewInfoLine& getInfoLine(int index);
     void setInfoLineShown(int index, bool shown);
+    // Host or engine have changed a parameter: a line about it says the new value, for no longer
+    // than it would have stood.
+    void followParameter(const AM_Port& port, const AM_PortValue& value);
     // The controls that the lines were about have gone.
     void forgetSources();
 
@@ -61,4 +72,5 @@ private:
     std::array<AM_ViewInfoLine, AM_ViewInfoLine::count> lines_;
     AM_DisplayChain chain_;
     bool isChainStale_ = false;
+    bool isFollowing_ = false;
 };

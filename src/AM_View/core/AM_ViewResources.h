@@ -21,6 +21,8 @@ public:
     AM_Graphic* findGraphicInTheme(std::string_view name, uint32_t theme) const;
     // The first graphic; the others are its siblings.
     AM_Graphic* getGraphicsRoot() const { return graphics_.get(); }
+    // Whether the skin shows any, which the preference "Graphics Gamma" needs.
+    bool showsBitmaps() const;
     // For the strips of frames that follow the parameter "LED".
     void setLedValue(float value);
     // Whether new controls look for "default" graphics: while a script runs.

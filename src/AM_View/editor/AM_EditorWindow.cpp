@@ -17,6 +17,12 @@ namespace {
 
 constexpr int slowestTickRate = 25;  // Hz
 constexpr int fastestTickRate = 360;
+constexpr int usualTickRate = 60;  // where the display doesn't tell its own, as remote ones
+
+int tickRateFor(int refreshRate) {
+    return refreshRate > 0 ? std::clamp(refreshRate, slowestTickRate, fastestTickRate)
+                           : usualTickRate;
+}
 
 std::unique_ptr<AM_Window> requireWindow(std::unique_ptr<AM_Window> window) {
     if (!window)
@@ -32,8 +38,7 @@ AM_EditorWindow::AM_EditorWindow(int width, int height, AM_Display& display, AM_
       viewMan_(viewMan),
       window_(requireWindow(display.createChild(parent, width, height, *this))),
       drags_(display, *window_, viewMan),
-      tickMilliseconds_(1000 /
-                        std::clamp(window_->refreshRate(), slowestTickRate, fastestTickRate)),
+      tickMilliseconds_(1000 / tickRateFor(window_->refreshRate())),
       lastTickTime_(viewMan.clock().getTime()),
       timer_(display.startTimer(tickMilliseconds_, [this] { tick(); })) {
     viewMan_.attachWindow(&display_, window_.get());

@@ -183,6 +183,8 @@ void AM_View_Interface::followParameter(int index) {
     if (!value || !bindings_->noteShown(*info, value))
         return;
     extern_setParameter(index, value);
+    if (const AM_Port* const first = bindings_->getPlaces(index).front())
+        viewMan_->infoLines().followParameter(*first, value);
     if (index == core_.presetFile)
         presentPresetChanged();
 }

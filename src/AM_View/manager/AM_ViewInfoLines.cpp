@@ -6,6 +6,7 @@
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/iPresetList.h"
+#include "AM_View/manager/ScopedFlag.h"
 
 #include <algorithm>
 
@@ -19,11 +20,19 @@ std::string_view fitInfoText(std::string_view text) {
 }  // namespace
 
 void AM_ViewInfoLine::setSource(std::string_view name) {
+    parameter_ = nullptr;
     source_ = fitInfoText(name);
 }
 
 void AM_ViewInfoLine::setLabel(std::string_view text) {
+    parameter_ = nullptr;
     label_ = fitInfoText(text);
+}
+
+void AM_ViewInfoLine::setParameter(const ParamInfo& parameter, const ModuleInfo* module) {
+    setSource(module ? module->longName : "");
+    setLabel(parameter.longName);
+    parameter_ = &parameter;
 }
 
 void AM_ViewInfoLine::set(std::string_view valueText, std::optional<std::string_view> secondText) {
@@ -38,9 +47,22 @@ AM_ViewInfoLine& AM_ViewInfoLines::getInfoLine(int index) {
 void AM_ViewInfoLines::setInfoLineShown(int index, bool shown) {
     AM_ViewInfoLine& line = getInfoLine(index);
     line.setShown(shown);
+    if (isFollowing_) {
+        for (AM_ViewControl* each = getFirstDisplay(); each; each = each->getNextDisplay())
+            each->invalidate();
+        return;
+    }
     if (AM_ViewControl* display = getFirstDisplay())
         display->receiveMessage(&viewMan_, AM_Message_InfoLine, static_cast<uint32_t>(index),
                                 &line);
+}
+
+void AM_ViewInfoLines::followParameter(const AM_Port& port, const AM_PortValue& value) {
+    if (!port.parameter ||
+        getInfoLine(AM_ViewInfoLine::parameterLine).getParameter() != port.parameter)
+        return;
+    const ScopedFlag following(isFollowing_, true);
+    port.owner->showParameterValue(port.number, value);
 }
 
 void AM_ViewInfoLines::forgetSources() {

@@ -5,7 +5,7 @@
 #include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/drawing/AM_Colour.h"
-#include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/graphics/AM_PngGraphic.h"
 
 #include <algorithm>
 
@@ -65,6 +65,12 @@ AM_Graphic* AM_ViewResources::findGraphic(std::string_view name) const {
 AM_Graphic* AM_ViewResources::findGraphicInTheme(std::string_view name, uint32_t theme) const {
     AM_Graphic* root = getGraphicsRoot();
     return root ? root->findChild(name, static_cast<int>(theme)) : nullptr;
+}
+
+bool AM_ViewResources::showsBitmaps() const {
+    return findInChain<AM_Graphic>(getGraphicsRoot(), [](const AM_Graphic& graphic) {
+        return graphic.getUseCount() > 0 && dynamic_cast<const AM_PngGraphic*>(&graphic);
+    });
 }
 
 void AM_ViewResources::setLedValue(float value) {

@@ -9,6 +9,7 @@
 #include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewSkins.h"
 #include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/core/AM_ViewTree.h"
@@ -65,7 +66,7 @@ void addSizeEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan,
     }
 }
 
-void addPictureEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan) {
+void addTextEntry(AM_Menu::Menu& menu, AM_ViewMan& viewMan) {
     static constexpr const PreferenceDescriptor& smooth = AM_EditorPreferences::textAntialiasing;
     const bool isSmooth =
         viewMan.preferences().getDefaultString(smooth.section, smooth.key, smooth.id,
@@ -77,7 +78,9 @@ void addPictureEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan) {
     };
     menu.addSeparator();
     menu.addAction("Text Antialiasing", toggle).setChecked(isSmooth);
+}
 
+void addGammaEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan) {
     AM_Menu::Menu& gammas = menu.addSubMenu("Gamma", AM_Menu::translated);
     for (int level = 0; level < std::ssize(AM_EditorPreferences::gammaNames); ++level)
         gammas
@@ -94,6 +97,8 @@ void showAppearanceMenu(AM_ViewMan& viewMan, vec2 point, const AM_AppearanceMenu
         addSkinEntries(menu, viewMan, options.offersPreferences);
     addSizeEntries(menu, viewMan, options);
     if (options.offersPreferences)
-        addPictureEntries(menu, viewMan);
+        addTextEntry(menu, viewMan);
+    if (options.offersPreferences && viewMan.resources().showsBitmaps())
+        addGammaEntries(menu, viewMan);
     viewMan.menus().showMenuAt(point, 0, std::move(menu));
 }

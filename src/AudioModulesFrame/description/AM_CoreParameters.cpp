@@ -34,6 +34,8 @@ using enum ComplexType;
 using namespace ParamFlag;
 
 constexpr uint32_t editorSetting = noMidiLearn | noWheel;
+// The preset's file and the library hold them, so undoing the sound's copy would hide the truth.
+constexpr uint32_t tags = hidden | noWheel;
 constexpr uint32_t presetWords = ParamHostFlag::grows | ParamHostFlag::describesPreset;
 
 constexpr ParamInfo ofView(const ParamInfo& row) {
@@ -80,9 +82,9 @@ constexpr ParamInfo parameters[] = {
     {"MidiP", "Midi P param", text, 128, 0},
     {"updCplx", "update complex", none, 4, 0, hidden},
     {"CPU", "CPU Load", meter, 0, 100, 0},
-    ParamInfo{"MetaCat", "MetaCatebories", text, 512, 0, hidden}.withHostFlags(presetWords),
-    ParamInfo{"MetaF", "MetaFeatures", text, 512, 0, hidden}.withHostFlags(presetWords),
-    ParamInfo{"MetaCha", "MetaCharacter", text, 512, 0, hidden}.withHostFlags(presetWords),
+    ParamInfo{"MetaCat", "MetaCatebories", text, 512, 0, tags}.withHostFlags(presetWords),
+    ParamInfo{"MetaF", "MetaFeatures", text, 512, 0, tags}.withHostFlags(presetWords),
+    ParamInfo{"MetaCha", "MetaCharacter", text, 512, 0, tags}.withHostFlags(presetWords),
     {"0Instnc", "Do Not Save Instance", integer, 0, 1, 0, noMidiLearn | hidden},
     {"outDtd", "outDated", meter, 0, 1, 0},
     ofView({"DFold", "Display Folder", text, 256, 0, byteData | instanceSetting}),

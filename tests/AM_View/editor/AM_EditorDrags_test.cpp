@@ -171,7 +171,8 @@ TEST_F(EditorWindow, ReleasesAPressWhoseButtonWentUpDuringItsMenu) {
 }
 
 TEST_F(EditorWindow, TicksAtTheMonitorsRateWithinLimits) {
-    for (const auto& [rate, period] : {std::pair(0, 40), std::pair(144, 6), std::pair(500, 2)}) {
+    for (const auto& [rate, period] :
+         {std::pair(0, 16), std::pair(10, 40), std::pair(144, 6), std::pair(500, 2)}) {
         rig.display().refreshRate = rate;
         rig.open();
         EXPECT_THAT(rig.display().timerPeriods(), ElementsAre(period));

@@ -95,19 +95,19 @@ TEST_F(ManagersPrompts, BothFormsOfTheStandardMenuLockLearnAndSwitchTheRaster) {
     for (const bool usesModel : {false, true}) {
         one.usesModel = two.usesModel = usesModel;
         chooseIn(one, "Lock");
-        EXPECT_THAT(user.menuLines(), ElementsAre("Lock", "-", "MidiLearn", "MidiUnLearn", "-",
-                                                  "MouseWheel is rastered [x]"));
+        EXPECT_THAT(user.menuLines(), ElementsAre("Lock", "-", "MIDI Learn", "MIDI Unlearn", "-",
+                                                  "Wheel Moves in Steps [x]"));
         EXPECT_TRUE(rig.parameter("Filter:Cutoff").hasFlag(ParamFlag::locked));
         chooseIn(two, "Locked");
         EXPECT_FALSE(rig.parameter("Filter:Cutoff").hasFlag(ParamFlag::locked));
 
-        chooseIn(two, std::string("MidiLearn/") + resonance.longName);
+        chooseIn(two, std::string("MIDI Learn/") + resonance.longName);
         EXPECT_TRUE(viewMan.midiLearn().isLearnController(resonance.ParamID));
         viewMan.midiLearn().midiLearnStop();
 
-        chooseIn(one, "MouseWheel is rastered");
-        chooseIn(one, "MouseWheel is rastered");
-        EXPECT_THAT(user.menuLines(), Contains("MouseWheel is rastered"));
+        chooseIn(one, "Wheel Moves in Steps");
+        chooseIn(one, "Wheel Moves in Steps");
+        EXPECT_THAT(user.menuLines(), Contains("Wheel Moves in Steps"));
     }
     rig.addToSkin(Skin::control("Pane", "MidiLearnPane", {200, 200, 10, 10}));
     rig.rightClick(one);

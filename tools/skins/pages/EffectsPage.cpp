@@ -172,9 +172,10 @@ void writeEqualiser(Panel& page) {
     for (const Band& band : bands) {
         curve.picture(band.handle, Illustration::handle(8, panel.hue()))
             .bind("Freq " + band.port, band.stem + "F")
-            .bind("Gain " + band.port, band.stem + "G");
+            .bind("Gain " + band.port, band.stem + "G")
+            .bind("Level " + band.port, band.stem + "Vol");
     }
-    curve.bind("Q Mid1", "VorA:Q/Res").bind("EQ Mode", "VorA:Mode");
+    curve.bind("Q Mid1", "VorA:Q/Res").bind("Resonance", "VorA:Q/Res").bind("EQ Mode", "VorA:Mode");
 
     const Box mode{192, 552, 144, 24};
     panel.captionAbove(mode, "Mode");

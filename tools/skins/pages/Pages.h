@@ -27,7 +27,8 @@ void writeBottomStrip(Panel& editor, const Design& design);
 void writePattern(Panel& page, int number, double top, const Design& design);
 void writeCircuitModels(Panel& circuit, const Design& design, double toggleWidth);
 // `assignmentsHeight` leaves room below the table of MIDI assignments.
-void writePreferences(Panel& page, double assignmentsHeight);
+void writePreferences(Panel& page, double assignmentsHeight,
+                      std::span<const std::string_view> omitted = {});
 
 void writeSkin(Files& files, const Design& design);
 // For a theme that has no settings of its own.

@@ -32,6 +32,9 @@ constexpr std::string_view preferenceNames[] = {
     "Scan On Startup->Look for new presets at start",
     "Folder Expansion Level->Folders open at first",
 };
+// Vantor-1M has neither the two controllers nor a choice of quality.
+constexpr std::string_view preferencesOfOtherEditions[] = {"HQ Default", "Control A Default",
+                                                           "Control B Default"};
 constexpr std::string_view preferenceValues[] = {
     "BaseLatencyBuffer16:YES->16 samples",
     "All:YES->On",
@@ -64,7 +67,7 @@ void addListPictures(Script& script) {
     script.add(smallIcon("deleteRow", Icons::cross, 28));
 }
 
-void writePreferenceList(Panel& page) {
+void writePreferenceList(Panel& page, std::span<const std::string_view> omitted) {
     Panel panel = page.panel("Preferences", {8, 64, 424, 544}, page.hue());
     Control list = panel.control("PreferencesMenu", "Preference list", {16, 100, 408, 456});
     setTextStyle(list, fieldStyle);
@@ -96,6 +99,8 @@ void writePreferenceList(Panel& page) {
         list.set({{"PreferenceDisplayName", name}});
     for (const std::string_view value : preferenceValues)
         list.set({{"ValueDisplayName", value}});
+    for (const std::string_view name : omitted)
+        list.set({{"AddToPreferenceIgnoreList", name}});
 
     Control advice = panel.control("Label", "PreferencesMenuInfo", {24, 556, 392, 48});
     setTextStyle(advice, {.align = Align::left, .size = 10});
@@ -128,7 +133,7 @@ void writeMidiAssignments(Panel& page, double height) {
     constexpr double headingHeight = 28;
     Panel panel = page.panel("MIDI assignments", {440, 64, 752, height}, page.hue());
     const double footer = panel.box().bottom() - 40;
-    panel.label({880, footer, 296, rowHeight}, "Or right-click any control and choose MidiLearn",
+    panel.label({880, footer, 296, rowHeight}, "Or right-click any control and choose MIDI Learn",
                 {Palette::muted, Align::right});
     const std::string question = writeDeleteAllQuestion(panel, {784, footer - 4, 392, 32});
 
@@ -200,14 +205,18 @@ void writeInstance(Panel& page, const Design& design) {
 
 }  // namespace
 
-void writePreferences(Panel& page, double assignmentsHeight) {
+void writePreferences(Panel& page, double assignmentsHeight,
+                      std::span<const std::string_view> omitted) {
     addListPictures(page.script());
-    writePreferenceList(page);
+    writePreferenceList(page, omitted);
     writeMidiAssignments(page, assignmentsHeight);
 }
 
 void writeSettingsPage(Panel& page, const Design& design) {
-    writePreferences(page, design.isModular ? pageBox.height : 424);
-    if (!design.isModular)
+    if (design.isModular) {
+        writePreferences(page, pageBox.height, preferencesOfOtherEditions);
+    } else {
+        writePreferences(page, 424);
         writeInstance(page, design);
+    }
 }

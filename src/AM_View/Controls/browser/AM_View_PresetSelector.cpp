@@ -12,6 +12,7 @@
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
 #include "presets/folders/PresetFavouriteFolders.h"
+#include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
@@ -301,7 +302,8 @@ void AM_View_PresetSelector::draw(AM_Context& context) {
         return drawNotice(context, busyNotice_, "updating database...");
     const int count = static_cast<int>(list->shown().getDisplayedItems().size());
     if (count == 0 && !list->shown().isListing())
-        drawNotice(context, emptyNotice_, "folder empty");
+        drawNotice(context, isSearching(*list) ? nothingFoundNotice_ : emptyNotice_,
+                   isSearching(*list) ? "nothing found" : "folder empty");
     if (count == 0)
         return;
 
@@ -316,6 +318,10 @@ void AM_View_PresetSelector::draw(AM_Context& context) {
             drawItem(context, *list, index);
     }
     drawScrollBar(context, scrollTrackColour);
+}
+
+bool AM_View_PresetSelector::isSearching(const ModulePresetList& list) {
+    return dynamic_cast<const PresetSearchItemFolder*>(list.shown().getDisplayedFolder());
 }
 
 void AM_View_PresetSelector::drawNotice(AM_Context& context, std::string& text,

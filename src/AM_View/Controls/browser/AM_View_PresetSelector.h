@@ -84,6 +84,7 @@ private:
 
     void loadMarkIcons();
     AM_Graphic* getMarkIcon(std::int32_t mark) const;
+    static bool isSearching(const ModulePresetList& list);
     void drawNotice(AM_Context& context, std::string& text, std::string_view key);
     void drawItem(AM_Context& context, const ModulePresetList& list, int index) const;
     void drawDividers(AM_Context& context) const;
@@ -123,4 +124,5 @@ private:
     std::vector<AM_Graphic*> markIcons_;
     std::string busyNotice_;
     std::string emptyNotice_;
+    std::string nothingFoundNotice_;
 };

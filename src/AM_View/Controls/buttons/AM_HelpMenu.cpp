@@ -87,12 +87,16 @@ void showHelpMenu(const AM_ViewControl& button, vec2 point, unsigned modifiers) 
         addBuildEntries(menu, viewMan);
 
     const std::string name = button.getName();
-    const std::string site = name.starts_with("http") ? name : makerSite;
-    menu.addAction(viewMan.prompts().getLocale().getString("Visit {site}", {{"site", site}}),
-                   AM_Menu::verbatim, visiting(site));
+    const bool isLink = name.starts_with("http");
+    const std::string site = isLink ? name : makerSite;
+    if (isLink || hasMakerSite)
+        menu.addAction(viewMan.prompts().getLocale().getString("Visit {site}", {{"site", site}}),
+                       AM_Menu::verbatim, visiting(site));
     addDocumentationEntries(menu, viewMan.getProcessDescription());
-    for (const MakerPage& page : makerPages)
-        menu.addAction(page.title, visiting(std::string(makerSite) + page.path));
+    for (const MakerPage& page : makerPages) {
+        if (hasMakerSite)
+            menu.addAction(page.title, visiting(std::string(makerSite) + page.path));
+    }
     menu.addSeparator();
     menu.addAction("Install Soundset...", [&viewMan] { selectAndInstallSoundset(viewMan); });
     viewMan.menus().showMenuAt(point, modifiers, std::move(menu));

@@ -223,8 +223,7 @@ void AM_View_Button::sendStateMessage() {
     const int state = AM_PixelRect::truncate(value_ - parameter->minValue);
     const bool isNamed = state >= 0 && state < std::ssize(stateTexts_);
     AM_ViewInfoLine& line = viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
-    line.setSource(module ? module->longName : "");
-    line.setLabel(parameter->longName);
+    line.setParameter(*parameter, module);
     line.setValueText(isNamed ? stateTexts_[static_cast<std::size_t>(state)].text : "");
     viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }

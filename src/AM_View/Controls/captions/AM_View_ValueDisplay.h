@@ -19,6 +19,8 @@ public:
     void setParameterValue(int port, const AM_PortValue& value) override;
     void timer() override;
     void draw(AM_Context& context) override;
+    // The control that sets the value has it; here it would cover the number.
+    void drawLockBadge(AM_Context&, const AM_Rect&) override {}
     bool isMidiLearnable() const override { return true; }
 
     AM_Properties getPropertyDescriptions() override;

@@ -133,7 +133,12 @@ void addHighPassShape(Curve& curve, const Band& band) {
 }
 
 void addBandPassShape(Curve& curve, const Band& band) {
-    const float peak = band.amount + passBandHeight + resonanceHeight(band);
+    addResonanceShape(
+        curve, {band.position, band.amount + passBandHeight + resonanceHeight(band), band.width});
+}
+
+void addResonanceShape(Curve& curve, const Band& band) {
+    const float peak = band.amount;
     const Flanks flanks = findFlanks(wholePart(band.position), 0.24f * band.width);
     raiseFlank(curve, From::left, flanks.start, flanks.corner,
                [&](float u) { return hermite(0.0f, peak, 0.0f, 0.0f, u); });

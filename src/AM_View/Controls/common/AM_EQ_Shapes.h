@@ -24,5 +24,7 @@ void addHighShelfShape(Curve& curve, const Band& band);
 void addLowPassShape(Curve& curve, const Band& band);
 void addHighPassShape(Curve& curve, const Band& band);
 void addBandPassShape(Curve& curve, const Band& band);
+// A band pass that stands alone: the amount is its whole height.
+void addResonanceShape(Curve& curve, const Band& band);
 
 }  // namespace AM_EQ

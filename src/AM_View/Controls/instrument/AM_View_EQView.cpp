@@ -20,6 +20,7 @@ constexpr float curveMargin = 10.0f;
 constexpr float eqPixelsPerUnit = 2.0f;  // of frequency and of gain
 constexpr float eqTopFrequency = 100.0f;
 constexpr float eqTopWidth = 100.0f;
+constexpr float eqTopLevel = 100.0f;
 constexpr float eqGainLimit = 24.0f;
 constexpr float eqOutputLimit = 36.0f;
 constexpr float eqOutputOffScale = 28.0f;  // where the handle shows a gain beyond the bands' limit
@@ -39,6 +40,7 @@ constexpr EqMode eqModes[] = {
     {"Bandpasses", {eqBandPass, eqBandPass, eqBandPass, eqBandPass}},
     {"Panned BPs", {eqBandPass, eqBandPass, eqBandPass, eqBandPass}},
 };
+constexpr std::string_view resonatorName = "Resonator";
 constexpr int firstFilterMode = 2;
 constexpr int lastEqMode = std::size(eqModes) - 1;
 constexpr AM_EQ::Shape sixBandShapes[] = {AM_EQ::addLowShelfShape, eqPeak, eqPeak, eqPeak, eqPeak,
@@ -48,6 +50,13 @@ std::span<const AM_EQ::Shape> shapesOfMode(int mode, int numBands) {
     if (mode == 0 && numBands == std::ssize(sixBandShapes))
         return sixBandShapes;
     return eqModes[mode >= 0 && mode <= lastEqMode ? mode : 0].shapes;
+}
+
+AM_EQ::Curve flatCurve(vec2 start) {
+    AM_EQ::Curve curve;
+    for (vec2& point : curve)
+        point = std::exchange(start, start + vec2{eqPixelsPerUnit, 0.0f});
+    return curve;
 }
 
 }  // namespace
@@ -62,6 +71,8 @@ struct AM_View_EQView::Variant {
         addSettingPorts("", PortKind::continuous);
         addSettingPorts(" M", PortKind::meter);
         ports.push_back({"EQ Mode", PortKind::integer});
+        if (hasModes)
+            addResonatorPorts();
 
         const std::string prefix(typeName);
         graphics.push_back(keep(prefix + "Background"));
@@ -75,7 +86,7 @@ struct AM_View_EQView::Variant {
     const bool offersModes;
     std::vector<AM_PortDescriptor> ports;
     std::vector<std::string_view> graphics;
-    std::vector<float> clipboard;  // the settings; empty before the first copy
+    std::vector<float> clipboard;  // of all ports; empty before the first copy
 
 private:
     std::string_view keep(std::string name) { return names_.emplace_back(std::move(name)); }
@@ -93,6 +104,12 @@ private:
             ports.push_back({keep(row.high + suffix), kinds});
         }
         ports.push_back({keep("Output Gain" + suffix), kinds});
+    }
+
+    void addResonatorPorts() {
+        for (const char* name :
+             {"Level LowShelf", "Level Mid1", "Level Mid2", "Level HiShelf", "Resonance"})
+            ports.push_back({name, PortKind::continuous});
     }
 
     std::deque<std::string> names_;
@@ -120,7 +137,7 @@ AM_View_EQView::AM_View_EQView(AM_ViewMan& viewMan, const AM_Rect& bounds,
     : AM_ViewControl(viewMan, bounds, ownType),
       variant_(variant),
       numBands_(static_cast<int>(variant.frequencies.size())),
-      portValues_(static_cast<std::size_t>(modePort())) {
+      portValues_(variant.ports.size()) {
     setupPortsAndResources({.ports = variant.ports,
                             .colours = eqColours,
                             .graphics = variant.graphics,
@@ -130,11 +147,13 @@ AM_View_EQView::AM_View_EQView(AM_ViewMan& viewMan, const AM_Rect& bounds,
 }
 
 void AM_View_EQView::setParameterValue(int port, const AM_PortValue& value) {
-    if (port >= 0 && port < modePort())
+    if (port >= 0 && port < std::ssize(portValues_))
         portValues_[static_cast<std::size_t>(port)] = value.number();
-    else if (port == modePort())
-        eqMode_ = AM_PixelRect::truncate(std::round(value.number()));
     AM_ViewControl::setParameterValue(port, value);
+}
+
+int AM_View_EQView::getMode() const {
+    return AM_PixelRect::truncate(std::round(valueOf(modePort())));
 }
 
 void AM_View_EQView::timer() {
@@ -151,36 +170,46 @@ float AM_View_EQView::centreLine() const {
     return getBounds().y + (getBounds().height - 1.0f) * 0.5f;
 }
 
+float AM_View_EQView::levelHeight() const {
+    return getBounds().height - 2.0f * curveMargin;
+}
+
+// Above the centre line, where half the level lies.
+float AM_View_EQView::heightOf(int band) const {
+    const float value = valueOf(heightPort(band));
+    return isResonator() ? (value / eqTopLevel - 0.5f) * levelHeight() : eqPixelsPerUnit * value;
+}
+
 std::optional<AM_Rect> AM_View_EQView::getHandleRect(int handle) const {
     AM_Graphic* graphic = getGraphic(1 + handle);
     if (!graphic)
         return std::nullopt;
     const vec2 size{graphic->getWidth(), graphic->getHeight()};
-    const auto placed = [&](float left, float gain) {
-        return AM_Rect{left, centreLine() - eqPixelsPerUnit * gain - size.y * 0.5f, size.x, size.y};
+    const auto placed = [&](float left, float height) {
+        return AM_Rect{left, centreLine() - height - size.y * 0.5f, size.x, size.y};
     };
     if (handle < numBands_) {
         const float x = getBounds().x + curveMargin + eqPixelsPerUnit * valueOf(handle);
-        return placed(x - size.x * 0.5f, valueOf(gainPort(handle)));
+        return placed(x - size.x * 0.5f, heightOf(handle));
     }
     const float gain = valueOf(outputPort());
-    return placed(getBounds().right() - size.x,
-                  std::abs(gain) > eqGainLimit ? std::copysign(eqOutputOffScale, gain) : gain);
+    return placed(
+        getBounds().right() - size.x,
+        eqPixelsPerUnit *
+            (std::abs(gain) > eqGainLimit ? std::copysign(eqOutputOffScale, gain) : gain));
 }
 
 // The output gain lifts an equaliser's whole line, and each band of a filter.
 void AM_View_EQView::drawCurve(AM_Context& context, int firstPort, float outputGain) const {
-    const bool isFilter = eqMode_ >= firstFilterMode;
+    const int mode = getMode();
+    const bool isFilter = mode >= firstFilterMode;
     const float baseline =
         isFilter ? getBounds().bottom() - curveMargin : centreLine() - eqPixelsPerUnit * outputGain;
-    const float addedGain = isFilter && eqMode_ <= lastEqMode ? outputGain : 0.0f;
+    const float addedGain = isFilter && mode <= lastEqMode ? outputGain : 0.0f;
 
-    AM_EQ::Curve curve;
-    vec2 next{getBounds().x + curveMargin, baseline};
-    for (vec2& point : curve)
-        point = std::exchange(next, next + vec2{eqPixelsPerUnit, 0.0f});
+    AM_EQ::Curve curve = flatCurve({getBounds().x + curveMargin, baseline});
     int band = firstPort;
-    for (const AM_EQ::Shape addShape : shapesOfMode(eqMode_, numBands_)) {
+    for (const AM_EQ::Shape addShape : shapesOfMode(mode, numBands_)) {
         addShape(curve, {valueOf(band), eqPixelsPerUnit * (valueOf(gainPort(band)) + addedGain),
                          valueOf(widthPort(band))});
         ++band;
@@ -188,13 +217,27 @@ void AM_View_EQView::drawCurve(AM_Context& context, int firstPort, float outputG
     context.drawPolyline(curve, 1.0f, false);
 }
 
+// The engine reads no levels back, so there is one curve.
+void AM_View_EQView::drawResonances(AM_Context& context) const {
+    AM_EQ::Curve curve =
+        flatCurve({getBounds().x + curveMargin, centreLine() + levelHeight() * 0.5f});
+    for (int band = 0; band < numBands_; ++band)
+        AM_EQ::addResonanceShape(curve, {valueOf(band), heightOf(band) + levelHeight() * 0.5f,
+                                         valueOf(resonancePort())});
+    context.drawPolyline(curve, 1.0f, false);
+}
+
 void AM_View_EQView::draw(AM_Context& context) {
     const AM_ClipScope clip(context, getBounds());
     drawPlainFace(context, *this);
-    if (useColour(context, meterColour))
+    if (!isResonator() && useColour(context, meterColour))
         drawCurve(context, numSettings(), valueOf(numSettings() + outputPort()));
-    if (useColour(context, valueColour))
-        drawCurve(context, 0, 0.0f);
+    if (useColour(context, valueColour)) {
+        if (isResonator())
+            drawResonances(context);
+        else
+            drawCurve(context, 0, 0.0f);
+    }
     for (int handle = 0; handle <= numBands_; ++handle) {
         if (const std::optional<AM_Rect> rect = getHandleRect(handle))
             getGraphic(1 + handle)->drawScaled(context, *rect);
@@ -212,7 +255,7 @@ bool AM_View_EQView::mouseDown(vec2 point, unsigned modifiers) {
     lastDragY_ = point.y;
     for (int handle = 0; handle <= numBands_; ++handle) {
         if (const std::optional<AM_Rect> rect = getHandleRect(handle);
-            rect && rect->contains(point)) {
+            rect && rect->contains(point) && canDrag(handle)) {
             dragTarget_ = handle;
             return true;
         }
@@ -222,6 +265,10 @@ bool AM_View_EQView::mouseDown(vec2 point, unsigned modifiers) {
     return false;
 }
 
+bool AM_View_EQView::canDrag(int handle) const {
+    return !dragsWidth_ || handle == numBands_ || isBound(bendPort(handle));
+}
+
 void AM_View_EQView::mouseDrag(vec2 point) {
     if (!dragTarget_)
         return;
@@ -229,7 +276,7 @@ void AM_View_EQView::mouseDrag(vec2 point) {
         dragVertically(outputPort(), point.y, 1.0f / eqPixelsPerUnit, -eqOutputLimit,
                        eqOutputLimit);
     else if (dragsWidth_)
-        dragVertically(widthPort(*dragTarget_), point.y, 1.0f, 0.0f, eqTopWidth);
+        dragVertically(bendPort(*dragTarget_), point.y, 1.0f, 0.0f, eqTopWidth);
     else
         dragBand(*dragTarget_, point);
 }
@@ -241,25 +288,35 @@ void AM_View_EQView::mouseUp(vec2 point) {
 
 void AM_View_EQView::dragBand(int band, vec2 point) {
     const float frequency = (point.x - getBounds().x - curveMargin) / eqPixelsPerUnit;
-    const float gain = (centreLine() - point.y) / eqPixelsPerUnit;
-    sendParameterValue(band, std::clamp(frequency, 0.0f, eqTopFrequency));
-    sendParameterValue(gainPort(band), std::clamp(gain, -eqGainLimit, eqGainLimit));
+    const float height = centreLine() - point.y;
+    sendSetting(band, std::clamp(frequency, 0.0f, eqTopFrequency));
+    if (isResonator())
+        sendSetting(levelPort(band),
+                    std::clamp((height / levelHeight() + 0.5f) * eqTopLevel, 0.0f, eqTopLevel));
+    else
+        sendSetting(gainPort(band),
+                    std::clamp(height / eqPixelsPerUnit, -eqGainLimit, eqGainLimit));
 }
 
 void AM_View_EQView::dragVertically(int port, float y, float unitsPerPixel, float lowest,
                                     float highest) {
     const float upwards = std::exchange(lastDragY_, y) - y;
     if (upwards != 0.0f)
-        sendParameterValue(port,
-                           std::clamp(valueOf(port) + upwards * unitsPerPixel, lowest, highest));
+        sendSetting(port, std::clamp(valueOf(port) + upwards * unitsPerPixel, lowest, highest));
+}
+
+void AM_View_EQView::sendSetting(int port, float value) {
+    if (isBound(port))
+        sendParameterValue(port, value);
 }
 
 // ---- Whole settings ----
 
 // The value is the parameter's own already, so it doesn't pass the parameter's curve.
 void AM_View_EQView::writeSetting(int port, float value) {
-    const float limited =
-        getParamInfo(port) ? std::clamp(value, getMinValue(port), getMaxValue(port)) : value;
+    if (!isBound(port) || !isSetting(port))
+        return;
+    const float limited = std::clamp(value, getMinValue(port), getMaxValue(port));
     setParameterValue(port, limited);
     writeParameterValue(port, limited);
 }
@@ -278,31 +335,33 @@ void AM_View_EQView::paste() {
 }
 
 void AM_View_EQView::clear() {
-    for (int port = 0; port < numSettings(); ++port) {
+    for (int port = 0; port < getNumPorts(); ++port) {
         if (const ParamInfo* parameter = getParamInfo(port))
             writeSetting(port, parameter->defaultValue);
     }
 }
 
+void AM_View_EQView::addModeEntries(AM_Menu::Menu& menu) {
+    menu.addSeparator();
+    const int topMode = std::min(AM_PixelRect::truncate(getMaxValue(modePort())), lastEqMode);
+    for (int mode = 0; mode <= (variant_.offersModes ? topMode : 0); ++mode) {
+        const bool isResonance = mode == 1 && hasResonator();
+        AM_Menu::Action& entry = menu.addAction(
+            isResonance ? resonatorName : eqModes[mode].name,
+            [this, mode] { sendParameterValue(modePort(), static_cast<float>(mode)); });
+        if (variant_.offersModes)
+            entry.setChecked(mode == getMode());
+    }
+}
+
 void AM_View_EQView::showMenu(vec2 point, unsigned modifiers) {
     AM_Menu::Menu menu(&viewMan().prompts().getLocale());
-    menu.addAction("Copy", [this] {
-        variant_.clipboard.assign(portValues_.begin(), portValues_.begin() + numSettings());
-    });
+    menu.addAction("Copy", [this] { variant_.clipboard = portValues_; });
     menu.addAction("Paste", [this] { paste(); }).setEnabled(!variant_.clipboard.empty());
     menu.addSeparator();
     menu.addAction("Clear", [this] { clear(); });
 
-    if (getParamInfo(modePort())) {
-        menu.addSeparator();
-        const int topMode = getMaxValue(modePort()) >= lastEqMode ? lastEqMode : lastEqMode - 1;
-        for (int mode = 0; mode <= (variant_.offersModes ? topMode : 0); ++mode) {
-            AM_Menu::Action& entry = menu.addAction(eqModes[mode].name, [this, mode] {
-                sendParameterValue(modePort(), static_cast<float>(mode));
-            });
-            if (variant_.offersModes)
-                entry.setChecked(mode == eqMode_);
-        }
-    }
+    if (getParamInfo(modePort()))
+        addModeEntries(menu);
     viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }

@@ -59,8 +59,7 @@ void showInInfoLine(AM_ViewControl& control, const ParamInfo& parameter,
     const ModuleInfo* module = control.viewInterface().getModuleInfo(parameter.moduleID);
     AM_ViewInfoLine& line =
         control.viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
-    line.setSource(module ? module->longName : "");
-    line.setLabel(parameter.longName);
+    line.setParameter(parameter, module);
     line.setValueText(valueText);
     control.viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }

@@ -4,9 +4,11 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/interface/AM_EditorPreferences.h"
 #include "presets/lists/PresetBrowserPreferences.h"
 
 namespace {
@@ -63,7 +65,8 @@ bool AM_View_PreferencesMenu::isListed(const AM_PreferenceEntry& entry) const {
     const auto& [section, key, value, id] = entry.stored;
     if (arrangement_.isGroupIgnored(section) || arrangement_.isPreferenceIgnored(key) ||
         isUnlistedPreference(key) ||
-        (key == "Number Of Threads" && viewInterface().usesHostThreadPool()))
+        (key == "Number Of Threads" && viewInterface().usesHostThreadPool()) ||
+        (key == AM_EditorPreferences::graphicsGamma.key && !viewMan().resources().showsBitmaps()))
         return false;
     if (entry.choices.empty())
         AM_STD::trace(

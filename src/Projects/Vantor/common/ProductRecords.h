@@ -4,6 +4,7 @@
 #include "AudioModulesFrame/description/AM_PluginDefinition.h"
 
 #include <cstdint>
+#include <string_view>
 
 // An instance's plug-in code says which edition it is.
 enum class Edition : uint32_t {
@@ -17,6 +18,9 @@ inline constexpr char productName[] = "Vantor-1";     // of all editions; names 
 inline constexpr char productMaker[] = "Tolvane";
 inline constexpr char makerSite[] = "https://tolvane.example";
 inline constexpr char supportAddress[] = "support@tolvane.example";
+
+// The domain ".example" is nobody's: until the maker has a site, the help menu leads to none.
+inline constexpr bool hasMakerSite = !std::string_view(makerSite).ends_with(".example");
 
 // The further entries of the help menu. Each path follows the maker's site, which redirects.
 struct MakerPage {

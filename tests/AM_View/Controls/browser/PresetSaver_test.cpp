@@ -45,7 +45,7 @@ TEST_F(Saver, OffersTheFormatsThatTheHostCanUse) {
     open();
     choose("Save", "qpf extended");
     EXPECT_THAT(rig.user().menuLines(),
-                ElementsAre("native [disabled]", "qpf [x]", "qpf extended", "-", "Tag this Patch"));
+                ElementsAre("native [disabled]", "qpf [x]", "qpf extended", "-", "Tag This Sound"));
     EXPECT_EQ(rig.get("PCore:PForm"), 2);
 }
 
@@ -182,7 +182,7 @@ TEST_F(Saver, TuningsAreChosenDroppedUndoneAndCopied) {
 TEST_F(Saver, FactoryPresetsAreSparedAgainOnceTheTagPaneIsClosed) {
     browse();
     show("Local/Bass");
-    choose("Save", "Tag this Patch");
+    choose("Save", "Tag This Sound");
     EXPECT_EQ(list().saving().getSaveFolder(), &folder("Local/Bass"));
     choose("Save", "Close Tags");
     EXPECT_EQ(list().saving().getSaveFolder(), &folder("User"));

@@ -54,7 +54,7 @@ TEST_F(Tags, ASearchFromTagsStaysWithinTheShownFolder) {
 
 TEST_F(Tags, TheTaggersExchangeCategoriesAndOpposites) {
     loadDeep();
-    choose("Save", "Tag this Patch");
+    choose("Save", "Tag This Sound");
     tag("Categories", "Sub");
     tag("Character", "Bright");
     EXPECT_THAT(inspected(), ElementsAre("Bass", "Mono", "Bright"));
@@ -69,6 +69,20 @@ TEST_F(Tags, TheTaggersExchangeCategoriesAndOpposites) {
     EXPECT_TRUE(rig.isPictureCurrent());
     rig.click("Close TagPane");
     EXPECT_FALSE(rig.control("TagPane").isVisible());
+}
+
+TEST_F(Tags, UndoAndRedoLeaveThemAsTheFileHasThem) {
+    loadDeep();
+    rig.click("Edit tags");
+    tag("Features", "Mono");
+    tag("Character", "Bright");
+    rig.click("UndoButton");
+    rig.tick(2);
+    EXPECT_NE(textOf("Name"), "Deep") << "the step before was to load it";
+    rig.click("RedoButton");
+    rig.tick(2);
+    EXPECT_EQ(textOf("Name"), "Deep");
+    EXPECT_THAT(inspected(), ElementsAre("Bass:Sub", "Bright"));
 }
 
 TEST_F(Tags, AnEleventhCategoryIsRefused) {

@@ -42,7 +42,7 @@ TEST(Button, TogglesAsOneGestureAndFollowsTheHost) {
 
     rig.rightClick("Saw");
     EXPECT_EQ(rig.get("LFO:Saw"), 1);
-    EXPECT_THAT(rig.user().menuLines(), AllOf(Contains("MidiLearn"), Not(Contains("Push Only"))));
+    EXPECT_THAT(rig.user().menuLines(), AllOf(Contains("MIDI Learn"), Not(Contains("Push Only"))));
 }
 
 TEST(Button, PushLastsThreeTicksOrAsLongAsItIsHeld) {
@@ -150,9 +150,7 @@ TEST(Button, HelpMenuFindsTheGuideAndCopiesTheBuild) {
     EditorRig rig(skin, {.files = {{"Documentation/A user guide.pdf", ""},
                                    {"Documentation/B user guide.pdf", ""}}});
     rig.click("Help");
-    EXPECT_THAT(rig.user().menuLines().front(), HasSubstr("Visit https://"));
-    EXPECT_THAT(rig.user().menuLines(), Not(Contains("User Guide")));
-    EXPECT_EQ(rig.user().menuLines().back(), "Install Soundset...");
+    EXPECT_THAT(rig.user().menuLines(), ElementsAre("Docs Folder", "-", "Install Soundset..."));
 
     std::filesystem::remove(rig.dataFolder() / "Documentation/B user guide.pdf");
     rig.user().choose("Copy Build Information");
@@ -187,11 +185,11 @@ TEST(SizeMenu, SizeChosenOnSwitchOrPaneIsKeptWithTheInstance) {
         rig.open();
         EXPECT_FLOAT_EQ(rig.viewMan().getScale(), scale);
     }
-    rig.user().choose("Text Antialiasing");
+    rig.user().choose("Smooth Text");
     rig.rightClick({200, 200});
     rig.rightClick({200, 200});
     EXPECT_THAT(rig.user().menuLines(),
-                AllOf(Contains("70% - 280 x 210 [x]"), Contains("Text Antialiasing")));
+                AllOf(Contains("70% - 280 x 210 [x]"), Contains("Smooth Text")));
 }
 
 struct Owner : AM_View_MenuDelegate, AM_View_MouseDelegate, AM_View_ProgressDelegate {

@@ -108,9 +108,9 @@ TEST(EQView, CopiesClearsAndPastes) {
     flatten(rig);
     rig.set("VorA:MidG", 7.5f);
     choose("Copy");
-    EXPECT_THAT(rig.user().menuLines(),
-                testing::ElementsAre("Copy", "Paste [disabled]", "-", "Clear", "-", "EQ [x]",
-                                     "Peaks", "Filter LP-BP-BP-HP", "Bandpasses"));
+    EXPECT_THAT(rig.user().menuLines(), testing::ElementsAre("Copy", "Paste [disabled]", "-",
+                                                             "Clear", "-", "EQ [x]", "Peaks"))
+        << "no mode that the parameter can't take";
     choose("Clear");
     EXPECT_EQ(rig.get("VorA:MidG"), 0);
     choose("Paste");

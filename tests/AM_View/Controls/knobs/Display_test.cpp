@@ -31,7 +31,7 @@ TEST(Display, DropsDownItsValues) {
     rig.wheel("Display", 4);
     EXPECT_EQ(textOf(rig), "slow");
     rig.rightClick("Display");
-    EXPECT_THAT(rig.user().menuLines(), testing::IsSupersetOf({"slow [x]", "Lock", "MidiLearn"}));
+    EXPECT_THAT(rig.user().menuLines(), testing::IsSupersetOf({"slow [x]", "Lock", "MIDI Learn"}));
     rig.undo();
     rig.undo();
     EXPECT_EQ(textOf(rig), "none");

@@ -102,7 +102,7 @@ TEST(Knob, ItsMenuEndsWithTheSkinsSettingsInTheWorkshopAlone) {
         if (isWorkshop)
             rig.key(AM_Key::escape);  // tries the skin out
         rig.rightClick("Knob");
-        EXPECT_THAT(rig.user().menuLines(), Contains("MidiLearn"));
+        EXPECT_THAT(rig.user().menuLines(), Contains("MIDI Learn"));
         EXPECT_EQ(std::ranges::count(rig.user().menuLines(), "Value To Quantise"), isWorkshop);
     }
 }

@@ -90,7 +90,7 @@ TEST(MultiKnob, EachZoneHasItsValueAndItsMenu) {
 
     rig.user().choose("Env");
     rig.click({270, 135});
-    EXPECT_THAT(rig.user().menuLines(), ElementsAre("none", "LFO [x]", "Env", "-", "MidiLearn"));
+    EXPECT_THAT(rig.user().menuLines(), ElementsAre("none", "LFO [x]", "Env", "-", "MIDI Learn"));
     EXPECT_EQ(rig.get("Dials:Src1"), 2);
     rig.rightClick("Knob");
     EXPECT_THAT(rig.user().menuLines(), Contains("Noise [x]"));

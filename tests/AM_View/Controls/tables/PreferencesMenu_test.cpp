@@ -4,6 +4,7 @@
 #include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "support/EditionPlayer.h"
+#include "support/editor/Picture.h"
 
 namespace PreferencesMenu_test {
 
@@ -20,6 +21,7 @@ std::string pageSkin(float height = 380) {
                                       {"FontSize", "12"},
                                       {"FontVOffset", "1"},
                                       {"rowHeightFactor", "1.5"},
+                                      {"graphics", "arrow"},
                                       {"showExpandButtons", "1"}})
         skin += Skin::property("Prefs", name, value);
     return skin;
@@ -27,7 +29,17 @@ std::string pageSkin(float height = 380) {
 
 struct PreferencesRig : EditorRig {
     explicit PreferencesRig(const std::string& skin = pageSkin(), RigOptions options = {})
-        : EditorRig(skin, std::move(options)) {}
+        : EditorRig(skin, closed(std::move(options))) {
+        const std::filesystem::path images = dataFolder() / "Data/Images";
+        std::filesystem::create_directories(images);
+        std::vector<AM_Pixel> pixels(16, 0xFFFFFFFF);
+        ::writePng(AM_PixelView{pixels.data(), 4, 4, 4}, images / "arrow.png");
+        open();
+    }
+    static RigOptions closed(RigOptions options) {
+        options.opens = false;
+        return options;
+    }
 
     Page& page() { return control<Page>("Prefs"); }
     const Page::Row& row(std::string_view key) {
@@ -92,6 +104,7 @@ TEST(PreferencesMenu, TheSkinGroupsRenamesAndHides) {
     EXPECT_THAT(rig.lines(), expected);
 
     PreferencesRig saved(tablePage() + Skin::control("PreferencesMenu", "Prefs", {0, 0, 9, 99}) +
+                         Skin::property("Prefs", "graphics", "arrow") +
                          propertyRecords(rig.page()));
     EXPECT_THAT(saved.lines(), expected);
 
