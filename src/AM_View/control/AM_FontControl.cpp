@@ -3,6 +3,7 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/control/AM_FontList.h"
+#include "AM_View/core/AM_TextLine.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPaths.h"
@@ -57,7 +58,8 @@ void AM_FontControl::useFont(AM_Context& context) const {
 void AM_FontControl::drawText(AM_Context& context, std::string_view text,
                               const AM_Rect& rect) const {
     useFont(context);
-    context.drawText(text, rect.translated({0.0f, style_.vOffset}), style_.alignment,
+    const AM_Rect line = placeTextLine(rect, style_.vAlignment, style_.size);
+    context.drawText(text, line.translated({0.0f, style_.vOffset}), style_.alignment,
                      style_.vAlignment != AM_TextVAlignment::top);
 }
 

@@ -1,4 +1,5 @@
 // Painting a tree of controls, the frames and badges that all of them share, and asking for it.
+#include "AM_View/control/ControlClipping.h"
 #include "AM_View/core/AM_Learnable.h"
 #include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewControl.h"
@@ -90,7 +91,7 @@ void AM_ViewControl::drawRecursive(AM_Context& context, const AM_Rect& clip, AM_
     if (!isVisible())
         return;
     if (!bounds_.meets(clip) && !getPaintBounds().meets(clip)) {
-        if (isEditMode() || !isPane_)  // its children may lie outside
+        if (isEditMode() || !clipsChildren(*this))  // its children may lie outside
             drawChildren(context, clip, passes);
         return;
     }
@@ -104,8 +105,8 @@ void AM_ViewControl::drawRecursive(AM_Context& context, const AM_Rect& clip, AM_
 }
 
 void AM_ViewControl::drawChildren(AM_Context& context, const AM_Rect& clip, AM_DrawPasses passes) {
-    std::optional<AM_ClipScope> inside;  // no change outside a pane would ever be repainted
-    if (isPane_ && !isEditMode())
+    std::optional<AM_ClipScope> inside;
+    if (!isEditMode() && clipsChildren(*this))
         inside.emplace(context, bounds_);
     for (AM_ViewControl& child : subControls())
         child.drawRecursive(context, clip, passes);

@@ -1,5 +1,6 @@
 // Where a control lies, whether it is shown, and whether it is hit.
 #include "AM_STD/AM_Text.h"
+#include "AM_View/control/ControlClipping.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
@@ -45,8 +46,8 @@ AM_Rect AM_ViewControl::getVisibleBounds() const {
     if (isEditMode())
         return getExtent();
     const AM_ViewControl* parent = getParentControl();
-    // What is raised is painted after the tree, where no pane clips it.
-    const bool isClipped = parent && parent->isPane() && level_ <= 0;
+    // What is raised is painted after the tree, where nothing clips it.
+    const bool isClipped = parent && clipsChildren(*parent) && level_ <= 0;
     return isClipped ? getPaintBounds().intersected(parent->bounds_) : getPaintBounds();
 }
 

@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,12 +21,15 @@ public:
     bool insertCursor(std::unique_ptr<AM_ViewCursor>&& cursor);
     // Takes the place of the cursor of the same name.
     void replaceCursor(std::unique_ptr<AM_ViewCursor> cursor);
+    // Null for a name without a cursor, which is reported once.
     AM_ViewCursor* getCursor(std::string_view name) const;
     // In the order of their names.
     std::vector<AM_ViewCursor*> getCursors() const;
     // Null is the arrow. Returns the cursor that was shown before.
     AM_ViewCursor* setCursor(AM_ViewCursor* cursor);
     AM_ViewCursor* getCurrentCursor() const { return current_; }
+    // Leaves only the system's cursors.
+    void reset();
     void deleteAll();
 
 private:
@@ -33,5 +37,6 @@ private:
 
     AM_ViewMan& viewMan_;
     std::map<std::string, std::unique_ptr<AM_ViewCursor>, std::less<>> byName_;
+    mutable std::set<std::string, std::less<>> missing_;
     AM_ViewCursor* current_ = nullptr;
 };

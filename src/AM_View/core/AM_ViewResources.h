@@ -1,9 +1,15 @@
 // The editor's colours and graphics, and what these ask of the editor.
 #pragma once
 
+#include "AM_View/drawing/AM_RGBA.h"
 #include "AM_View/drawing/iView_Owner.h"
 
 #include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class AM_GuiObject;
 
 class AM_ViewResources : public iView_Owner {
 public:
@@ -34,6 +40,11 @@ public:
     static int findGraphicPath(std::string_view name);
     static std::string_view getGraphicPathName(int index);
 
+    // What there is by now is the editor's own; whatever comes later belongs to the skin.
+    void beginSkins();
+    // After the skin's controls have gone: takes away what belongs to it, and gives the editor's
+    // own its first look back.
+    void forgetSkin();
     void deleteAll();
 
     AM_ViewMan* asViewMan() override { return &viewMan_; }
@@ -48,9 +59,21 @@ public:
     void showShapeDetail(std::string_view label, std::string_view valueText) override;
 
 private:
+    struct FirstColour {
+        AM_Colour* colour;
+        std::string name;
+        AM_RGBA rgba;
+    };
+
+    void retire(AM_GuiObject* first);
+
     AM_ViewMan& viewMan_;
     std::unique_ptr<AM_Colour> colours_;  // each owns the siblings behind it
     std::unique_ptr<AM_Graphic> graphics_;
+    std::vector<FirstColour> ownColours_;
+    std::vector<AM_Graphic*> ownGraphics_;
+    // What former skins have made: the tools of the GUI editor may still point at it.
+    std::vector<std::unique_ptr<AM_GuiObject>> retired_;
     uint32_t nextObjectId_ = 0;
     bool defaultGraphicsOffered_ = false;
 };

@@ -51,6 +51,8 @@ public:
     void makeDefault();
 
 private:
+    void forgetSkin();
+
     AM_ViewMan& viewMan_;
     AM_SetupReader::Progress progress_;
     AM_ControlRef<> missingResourcesPane_;

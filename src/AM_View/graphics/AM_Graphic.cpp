@@ -36,6 +36,18 @@ void AM_Graphic::acquire() {
     }
 }
 
+void AM_Graphic::restore() {
+    useCount_ = 0;
+    isScalable_ = true;
+    for (AM_Graphic& child : children<AM_Graphic>()) {
+        child.restore();
+    }
+    setStateFlags(true, false);
+    if (std::exchange(adjustments_, {}) != AM_Adjustments{}) {
+        invalidate();
+    }
+}
+
 void AM_Graphic::add(AM_Tree* child) {
     if (!dynamic_cast<AM_Graphic*>(child)) {
         AM_STD::trace(

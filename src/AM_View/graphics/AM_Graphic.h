@@ -68,6 +68,8 @@ public:
     // A control uses the graphic; the first use acquires the children.
     virtual void acquire();
     int getUseCount() const { return useCount_; }
+    // For a picture from a file: forgets what a skin has set, and the controls that used it.
+    virtual void restore();
 
     // The tree. What is no graphic is refused, and stays the caller's.
     void add(AM_Tree* child) override;

@@ -23,10 +23,18 @@ void AM_MultiFrameGraphic::add(AM_Tree* child) {
     if (child->getParent() != this) {
         return;
     }
+    static_cast<AM_Graphic*>(child)->setStateFlags(false, true);
     for (AM_Graphic& frame : children<AM_Graphic>()) {
         if (std::string_view(frame.getName()) > child->getName()) {
             return moveBefore(child, &frame);
         }
+    }
+}
+
+void AM_MultiFrameGraphic::setStateFlags(bool flag20, bool isImmutable, bool withSiblings) {
+    AM_Graphic::setStateFlags(flag20, isImmutable, withSiblings);
+    for (AM_Graphic& frame : children<AM_Graphic>()) {
+        frame.setStateFlags(false, true);
     }
 }
 

@@ -111,6 +111,12 @@ void AM_Shape::editParameter(int index, float steps) {
     }
 }
 
+void AM_Shape::restore() {
+    colours_ = {};
+    getOwnParameters().reset();
+    AM_Graphic::restore();
+}
+
 void AM_Shape::setProperty(std::string_view name, int id, std::string_view value) {
     AM_Graphic::setProperty(name, id, value);
     if (name == "colour") {

@@ -42,6 +42,7 @@ public:
     // Fills that polygon with the first colour.
     void paint(AM_Context& context, const AM_Rect& rect, const AM_PaintOptions& options) override;
 
+    void restore() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
     void writeRecord(std::ostream& script) override;
     void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;

@@ -130,10 +130,19 @@ void AM_View_SVG::loadText(std::string_view text) {
             checkMorphRecord(record);
         }
     }
+    takeDocumentSize();
+}
+
+void AM_View_SVG::takeDocumentSize() {
     if (document_.width > 0.0f && document_.height > 0.0f) {
         setWidth(document_.width);
         setHeight(document_.height);
     }
+}
+
+void AM_View_SVG::restore() {
+    takeDocumentSize();
+    AM_Shape::restore();
 }
 
 AM_Properties AM_View_SVG::getOwnParameters() {

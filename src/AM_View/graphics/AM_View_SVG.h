@@ -26,6 +26,7 @@ public:
 
     std::string_view getTypeName() const override { return "scalable vector graphic"; }
     int getNumColours() const override;
+    void restore() override;
     bool isColourMarked(int index) const override;
     std::string colourName(int index) const override;
     void paint(AM_Context& context, const AM_Rect& rect, const AM_PaintOptions& options) override;
@@ -35,6 +36,7 @@ protected:
     bool rebuild() override;
 
 private:
+    void takeDocumentSize();
     AM_PolygonCache::Key place(vec2 size) const;
     const AM_SvgShape* findRecordOfSlot(int index) const;
     bool usePaint(AM_Context& context, int slot, const AM_SvgPaint& own, float opacity);

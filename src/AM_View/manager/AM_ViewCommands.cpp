@@ -74,7 +74,7 @@ struct MpeSetting {
 constexpr MpeSetting mpeSettings[] = {
     {"MPE", "Status", "On"}, {"PCore", "CtrlA", "CC 74 Sound 5"},
     {"VCC", "Mode", "poly"}, {"VCC", "PB", "MPE"},
-    {"VCC", "PBD", "MPE"},   {"Voice", "Logic", "P5Poly"},
+    {"VCC", "PBD", "MPE"},   {"Voice", "Logic", "HxPoly"},
 };
 
 // By the amount that "Random" says. One undo step brings the whole sound back.

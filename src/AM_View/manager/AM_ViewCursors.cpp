@@ -27,7 +27,7 @@ AM_ViewCursor* AM_ViewCursors::getCursor(std::string_view name) const {
     const auto found = byName_.find(name);
     if (found != byName_.end())
         return found->second.get();
-    if (name != defaultCursorName())
+    if (!name.empty() && name != defaultCursorName() && missing_.emplace(name).second)
         AM_STD::trace("ERROR(getCursor(%s): cursor not found.", name);
     return nullptr;
 }
@@ -54,6 +54,13 @@ void AM_ViewCursors::show() const {
         current_->applyTo(*window);
     else if (window)
         window->setCursor(AM_CursorShape::arrow);
+}
+
+void AM_ViewCursors::reset() {
+    deleteAll();
+    missing_.clear();
+    for (int kind = 0; kind < AM_ViewCursor::numSystemCursors; ++kind)
+        insertCursor(AM_ViewCursor::createSystemCursor(kind));
 }
 
 void AM_ViewCursors::deleteAll() {

@@ -1,5 +1,6 @@
 #include "AM_View/core/AM_ViewResources.h"
 
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewOptions.h"
@@ -91,7 +92,52 @@ std::string_view AM_ViewResources::getGraphicPathName(int index) {
     return graphicPathNames[index > 0 && index < getNumGraphicPaths() ? index : 0];
 }
 
+// ---- The skin's share ----
+
+void AM_ViewResources::beginSkins() {
+    ownColours_.clear();
+    for (AM_Colour& colour : AM_Siblings<AM_Colour>(getColourRoot()))
+        ownColours_.push_back({&colour, colour.getName(), colour.getRGBA()});
+    ownGraphics_.clear();
+    for (AM_Graphic& graphic : AM_Siblings<AM_Graphic>(getGraphicsRoot()))
+        ownGraphics_.push_back(&graphic);
+}
+
+void AM_ViewResources::forgetSkin() {
+    if (ownColours_.empty())
+        return;
+    viewMan_.editing().setCurrentColour(nullptr);
+    viewMan_.editing().setCurrentGraphic(nullptr);
+
+    retire(static_cast<AM_GuiObject*>(ownColours_.back().colour->getNextSibling()));
+    for (const auto& [colour, name, rgba] : ownColours_) {
+        retire(static_cast<AM_GuiObject*>(colour->getFirstChild()));
+        colour->setName(name);
+        colour->setRGBA(rgba);
+        colour->setLocation(0.0f);
+        colour->setStateFlags(true, true);
+    }
+
+    retire(ownGraphics_.empty()
+               ? graphics_.release()
+               : static_cast<AM_GuiObject*>(ownGraphics_.back()->getNextSibling()));
+    for (AM_Graphic* graphic : ownGraphics_)
+        graphic->restore();
+}
+
+// The object, and the siblings behind it.
+void AM_ViewResources::retire(AM_GuiObject* first) {
+    while (first) {
+        std::unique_ptr<AM_GuiObject> object(first);
+        first = static_cast<AM_GuiObject*>(first->getNextSibling());
+        object->unlink();
+        object->setHost(nullptr);
+        retired_.push_back(std::move(object));
+    }
+}
+
 void AM_ViewResources::deleteAll() {
+    retired_.clear();
     graphics_.reset();
     colours_.reset();
 }

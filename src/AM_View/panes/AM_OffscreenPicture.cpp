@@ -5,8 +5,7 @@
 bool AM_OffscreenPicture::cover(AM_ViewMan& viewMan, const AM_Rect& area) {
     constexpr float longestSide = 8192.0f;  // pixels
     const float scale = viewMan.getScale();
-    const vec2 size{std::round(std::floor(area.width) * scale),
-                    std::round(std::floor(area.height) * scale)};
+    const vec2 size = sizeOf(area, scale);
     if (!(size.x >= 1.0f && size.y >= 1.0f && size.x <= longestSide && size.y <= longestSide))
         return false;
 

@@ -7,6 +7,11 @@ class AM_ViewMan;
 
 class AM_OffscreenPicture {
 public:
+    // In pixels.
+    static vec2 sizeOf(const AM_Rect& area, float scale) {
+        return {std::round(std::floor(area.width) * scale),
+                std::round(std::floor(area.height) * scale)};
+    }
     // Makes it cover the area at the editor's scale, so that controls draw at their usual places.
     // A new size makes it stale. False for an area that has no pixels or far too many.
     bool cover(AM_ViewMan& viewMan, const AM_Rect& area);

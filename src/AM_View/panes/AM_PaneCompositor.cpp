@@ -14,6 +14,16 @@ const AM_ViewControl* findLastEffect(const AM_View_Pane& pane) {
     return last;
 }
 
+// Also one in a pane that fills the picture.
+bool hasEffect(const AM_ViewControl& parent, vec2 size) {
+    for (const AM_ViewControl& child : parent.subControls()) {
+        if (child.hasTypeFlag(ControlFlag::filter | ControlFlag::primitive) ||
+            (child.getBounds().size() == size && hasEffect(child, size)))
+            return true;
+    }
+    return false;
+}
+
 void handLightsOn(const AM_Context& from, AM_Context& to) {
     to.clearLights();
     to.clearPrimitives();
@@ -114,7 +124,7 @@ private:
 
 void AM_PaneCompositor::draw(AM_Context& target, const AM_Rect& clip, AM_DrawPasses passes) {
     const AM_ViewControl* lastEffect = findLastEffect(pane_);
-    hasEffects_ = lastEffect != nullptr;
+    hasEffects_ = hasEffect(pane_, pane_.getBounds().size());
     liveChildren_.clear();
 
     const AM_ClipScope inside(target, pane_.getBounds());

@@ -121,10 +121,10 @@ int AM_SetupReader::integer(ScriptAttribute attribute) {
     return count > 0 ? line_.integers()[0] : 0;
 }
 
-uint32_t AM_SetupReader::hexadecimal(ScriptAttribute attribute, uint32_t fallback) {
+std::optional<uint32_t> AM_SetupReader::hexadecimal(ScriptAttribute attribute) {
     int count = 0;
     line_.getAttribute(attribute, count);
-    return count > 0 ? line_.hexadecimals()[0] : fallback;
+    return count > 0 ? std::optional(line_.hexadecimals()[0]) : std::nullopt;
 }
 
 int AM_SetupReader::countFloats(ScriptAttribute attribute) {
@@ -158,7 +158,7 @@ void AM_SetupReader::readControl() {
     if (!parent || !hasRoomForChild(*parent))
         return;
     progress_.control = &parent->addSubControl(
-        std::move(control), hexadecimal(ScriptAttribute::controlLayerMask, allLayers));
+        std::move(control), hexadecimal(ScriptAttribute::controlLayerMask).value_or(allLayers));
     if (parent->isPane())
         progress_.container = parent;
 }
@@ -252,9 +252,10 @@ void AM_SetupReader::readGraphicProperty() {
 // A new colour becomes a stop of the gradient, if there is one.
 AM_Colour* AM_SetupReader::defineColour(AM_Colour* gradient) {
     const std::string_view name = text(ScriptAttribute::colourName);
-    const uint32_t rgba = hexadecimal(ScriptAttribute::colourRgba, 0);
-    if (name.empty() || rgba == 0)
+    const std::optional<uint32_t> given = hexadecimal(ScriptAttribute::colourRgba);
+    if (name.empty() || !given)
         return nullptr;
+    const uint32_t rgba = *given;
 
     AM_Colour* colour = viewMan_.resources().findColour(name);
     const bool isNew = colour == nullptr;

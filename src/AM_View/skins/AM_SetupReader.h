@@ -5,6 +5,7 @@
 #include "AudioModulesFrame/formats/AM_ScriptLine.h"
 
 #include <memory>
+#include <optional>
 #include <string_view>
 
 class AM_Colour;
@@ -53,7 +54,7 @@ private:
     // Empty, and 0, for an attribute that the line lacks.
     std::string_view text(ScriptAttribute attribute);
     int integer(ScriptAttribute attribute);
-    uint32_t hexadecimal(ScriptAttribute attribute, uint32_t fallback);
+    std::optional<uint32_t> hexadecimal(ScriptAttribute attribute);
     // How many the line gives; they stand in line_.floats().
     int countFloats(ScriptAttribute attribute);
 

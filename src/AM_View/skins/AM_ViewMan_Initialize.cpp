@@ -10,6 +10,7 @@
 #include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewSkins.h"
 #include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/core/AM_ViewTree.h"
@@ -88,6 +89,7 @@ void AM_ViewMan::initialize(AM_Rect& editorRect) {
         AM_STD::trace("ERROR(AM_ViewMan::initialize): image path not set.");
     themes().scanThemes();
     buildEditorRoot(editorRect);
+    resources().beginSkins();
 
     AM_STD::trace("AM_ViewMan::initialize before loadSetup %f", getMillisecondsSinceStart());
     skins().replaceSkin(paths().getPath(AM_PathKind::mainSetup));

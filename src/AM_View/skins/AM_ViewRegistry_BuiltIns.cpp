@@ -6,7 +6,6 @@
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Colour.h"
-#include "AM_View/graphics/AM_ViewCursor.h"
 #include "AudioModulesFrame/values/AM_ValueToString.h"
 
 #include <map>
@@ -89,8 +88,7 @@ void AM_ViewRegistry::registerBuiltIns() {
     for (const auto& [name, rgba] : builtInColours)
         resources.registerColour(std::make_unique<AM_Colour>(&resources, name, rgba))
             .setStateFlags(true, true);
-    for (int kind = 0; kind < AM_ViewCursor::numSystemCursors; ++kind)
-        viewMan_.cursors().insertCursor(AM_ViewCursor::createSystemCursor(kind));
+    viewMan_.cursors().reset();
 
     // Another editor of the process may have brought these.
     for (const AM_ControlTableRow& row : viewMan_.getBuiltInControlTypes()) {

@@ -4,9 +4,12 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_RootView.h"
 #include "AM_View/core/AM_ViewClock.h"
+#include "AM_View/core/AM_ViewCursors.h"
 #include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPaths.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_ViewUndo.h"
@@ -64,6 +67,7 @@ void AM_ViewSkins::replaceSkin(const std::optional<path>& script) {
     AM_ViewTree& tree = viewMan_.tree();
     const bool isEdited = viewMan_.editing().isEditorReady();
     tree.resetViewTree();
+    forgetSkin();
     if (script)
         loadSetup(*script, isEdited);
     if (isEdited)
@@ -77,6 +81,14 @@ void AM_ViewSkins::replaceSkin(const std::optional<path>& script) {
     forEachViewControl(&editorRoot, [](AM_ViewControl& control) {
         control.setStateBits(ControlState::editMode, false);
     });
+}
+
+// Nothing of the former skin shows in the next one, or is saved with it.
+void AM_ViewSkins::forgetSkin() {
+    viewMan_.cursors().reset();
+    viewMan_.resources().forgetSkin();
+    if (AM_PreferencesView* preferences = viewMan_.preferences().getPreferencesView())
+        preferences->forgetDefaultProperties();
 }
 
 void AM_ViewSkins::announceSkin(uint32_t typeMask) {

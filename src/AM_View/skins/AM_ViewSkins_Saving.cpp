@@ -57,6 +57,16 @@ void writeDefaults(std::ostream& script, AM_PreferencesView* preferences) {
     AM_STD::trace("%d preferences written", entries.size());
 }
 
+// Those of another theme may have the same names.
+void writeGraphics(std::ostream& script, AM_ViewMan& viewMan, uint32_t message) {
+    const int theme = static_cast<int>(viewMan.themes().getSkinState());
+    viewMan.getHost()->forEach(AM_TYPE_ViewGraphic, [&](AM_Object& object) {
+        const auto* graphic = dynamic_cast<const AM_Graphic*>(&object);
+        if (graphic && (graphic->getId() == 0 || graphic->getId() == theme))
+            object.receiveMessage(&viewMan, message, 0, &script);
+    });
+}
+
 void writeColoursAndGraphics(std::ostream& script, AM_ViewMan& viewMan) {
     if (viewMan.resources().getColourRoot()) {
         writeBanner(script, coloursTitle);
@@ -64,8 +74,8 @@ void writeColoursAndGraphics(std::ostream& script, AM_ViewMan& viewMan) {
     }
     if (viewMan.resources().getGraphicsRoot()) {
         writeBanner(script, graphicsTitle);
-        viewMan.sendMessage(AM_TYPE_ViewGraphic, AM_Message_OutputRecord, 0, &script);
-        viewMan.sendMessage(AM_TYPE_ViewGraphic, AM_Message_OutputProperties, 0, &script);
+        writeGraphics(script, viewMan, AM_Message_OutputRecord);
+        writeGraphics(script, viewMan, AM_Message_OutputProperties);
     }
 }
 

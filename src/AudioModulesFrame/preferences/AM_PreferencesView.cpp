@@ -76,6 +76,12 @@ std::vector<AM_PreferenceEntry*> AM_PreferencesView::select(bool areStored) cons
     return selected;
 }
 
+void AM_PreferencesView::forgetDefaultProperties() {
+    std::erase_if(entries_, [](const std::unique_ptr<AM_PreferenceEntry>& entry) {
+        return !isStored(*entry) && entry->listeners.empty();
+    });
+}
+
 void AM_PreferencesView::setPreferenceValue(std::string_view section, std::string_view key,
                                             std::string_view value, uint32_t id,
                                             AM_PreferenceType type,

@@ -36,8 +36,8 @@ struct AM_PreferenceEntry {
     std::vector<AM_View_IPreferenceListener*> listeners;
 };
 
-// One registry for each edition, shared by all its editors. Entries stay where they are and as long
-// as the registry. GUI thread only.
+// One registry for each edition, shared by all its editors. Entries stay where they are; those that
+// the file keeps, as long as the registry. GUI thread only.
 class AM_PreferencesView {
 public:
     // The edition's registry, made on first use; null when 32 editions have one already.
@@ -48,6 +48,8 @@ public:
     // Those that the file keeps, and the others, which skins keep as their defaults; newest first.
     std::vector<AM_PreferenceEntry*> getPreferences() const { return select(true); }
     std::vector<AM_PreferenceEntry*> getDefaultProperties() const { return select(false); }
+    // Of these, the ones that no listener follows.
+    void forgetDefaultProperties();
     // Sets or creates an entry; `store` writes the file, `notify` tells the listeners.
     void setPreferenceValue(std::string_view section, std::string_view key, std::string_view value,
                             uint32_t id, AM_PreferenceType type,

@@ -48,6 +48,16 @@ struct SteppedList : iPresetList {
     int position = 0;
 };
 
+TEST(ViewManCommands, TheSetUpForMpePlaysSeveralVoices) {
+    EditorRig rig(Skin::page(), {.edition = Edition::vantor5});
+    rig.set("Voice:Logic", rig.parameter("Voice:Logic").maxValue);
+    rig.run([&] { rig.viewMan().commands().executeCommand(AM_Command::setUpMpe); });
+    const ParamInfo& logic = rig.parameter("Voice:Logic");
+    EXPECT_EQ(formatValueString(rig.viewInterface().getValueString(
+                  static_cast<int>(logic.ParamID), static_cast<int>(rig.get("Voice:Logic")))),
+              "HxPoly");
+}
+
 TEST(ViewManCommands, PresetsStepOnceOrWithAltOnceATick) {
     struct Manager : AM_AGG_ViewMan {
         using AM_AGG_ViewMan::AM_AGG_ViewMan;

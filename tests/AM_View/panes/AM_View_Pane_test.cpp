@@ -122,6 +122,17 @@ TEST(Pane, ARaisedOneThatOverhangsItsParentLeavesNothingBehind) {
     EXPECT_EQ(rig.pixel({220, 220}), Skin::pageColour);
 }
 
+TEST(Pane, WhatHangsOverItsEdgeIsShownAndRepaintedWhole) {
+    GaugeRig rig(book() + patch("Flap", "Book", yellow, allLayers, {80, 80, 60, 60}));
+    constexpr vec2 outside{220, 220};
+    EXPECT_EQ(rig.pixel(outside), yellow);
+    rig.run([&] { rig.viewMan().painter().invalidateRect(AM_Rect{210, 210, 20, 20}); });
+    EXPECT_EQ(rig.pixel(outside), yellow);
+    rig.run([&] { rig.control("Flap").moveBy({-40, 0}); });
+    EXPECT_EQ(rig.pixel(outside), Skin::pageColour);
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
 TEST(Pane, OneAboveTheOverlaysStaysThereWhenAFurtherScriptIsLoaded) {
     GaugeRig rig(book() + Skin::property("Book", "Z Layer", "3") +
                      Skin::control("Pane", "Cover", {0, 0, 9, 9}) +

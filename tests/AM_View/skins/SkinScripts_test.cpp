@@ -10,6 +10,7 @@
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Font.h"
+#include "AM_View/graphics/AM_Graphic.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
 #include "support/DamagedText.h"
 #include "support/TraceText.h"
@@ -104,6 +105,38 @@ TEST(SkinScripts, ASkinThatIsSavedAndLoadedIsTheSameSkin) {
     EXPECT_THAT(rig.gauge("Left").caption, testing::EndsWith("not"));
     EXPECT_TRUE(picture == rig.snapshot());
     EXPECT_EQ(save(rig), first);
+}
+
+TEST(SkinScripts, TransparentBlackComesBack) {
+    const std::string veil = "COLOUR name='Veil' rgba='ff0000ff'\nCOLOUR name='Veil' rgba='0'\n";
+    GaugeRig rig(veil + "COLOUR name='Veil'\n", {.guiEditor = true});
+    for (int opening = 0; opening < 2; ++opening) {
+        const AM_Colour* colour = rig.viewMan().resources().findColour("Veil");
+        ASSERT_NE(colour, nullptr);
+        EXPECT_EQ(colour->getRGBA().toPacked(), 0u);
+        save(rig);
+        rig.open();
+    }
+}
+
+// Frames of several strips have the same names, so that no record could tell them apart.
+TEST(SkinScripts, TheFramesOfAStripAreNeitherOfferedNorSaved) {
+    const auto frame = [](const char* side) {
+        return std::string("<svg width='") + side + "' height='" + side + "'></svg>";
+    };
+    GaugeRig rig(Skin::control("Pane", "Lamp", {}),
+                 {.files = {{"Data/Images/Animations/Small/0.svg", frame("10")},
+                            {"Data/Images/Animations/Large/0.svg", frame("40")}},
+                  .guiEditor = true});
+    rig.run([&] { rig.control("Lamp").showEditMenu({}); });
+    EXPECT_THAT(rig.user().menuLines(), testing::Contains(HasSubstr("Large")));
+    EXPECT_THAT(rig.user().menuLines(), Not(testing::Contains(HasSubstr("0.svg"))));
+    EXPECT_THAT(save(rig), Not(HasSubstr("0.svg")));
+    rig.open();
+    for (const auto& [strip, side] : {std::pair("Small", 10), {"Large", 40}}) {
+        const AM_Graphic* graphic = rig.viewMan().resources().findGraphic(strip);
+        EXPECT_EQ(static_cast<AM_Graphic*>(graphic->getFirstChild())->getWidth(), side);
+    }
 }
 
 TEST(SkinScripts, WhatIsNotEditableIsPlayedAndLeftOutOfTheFile) {

@@ -65,7 +65,9 @@ void writeFilterPad(Panel& panel, const Box& pad, const std::string& filter) {
     panel.illustration({pad.x, pad.y}, filter + ":Cutoff", Illustration::well(pad, 8),
                        Illustration::lowPass(pad, panel.hue()));
 
-    Panel window = panel.pane("Filter picture", pad.inset(4));
+    Panel window = panel.pane("Filter picture", pad.inset(4), [](Control& pane) {
+        pane.set({{"useOffscreen", "YES"}});  // which cuts off what hangs over the edge
+    });
     const Box wayOfTip{pad.x + radius, pad.y + radius, pad.width - 2 * radius, pad.height / 2 - 4};
     bindPad(window.control("XY", "Filter peak",
                            {wayOfTip.x - peak.width / 2, wayOfTip.y, wayOfTip.width + peak.width,

@@ -2,6 +2,7 @@
 
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
+#include "AM_View/core/AM_TextLine.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewTransfers.h"
@@ -104,7 +105,9 @@ void PresetListView::drawName(AM_Context& context, const AM_Colour* colour, std:
                               const AM_Rect& rect) const {
     const AM_ClipScope clip(context, rect.inset(0.0f, firstRowOffset));  // room for descenders
     context.setColourObject(colour);
-    context.drawText(name, rect, textAlignment_, textVAlignment_ != AM_TextVAlignment::top);
+    const float size = limitedSize(textSize_, lowestRow, highestRow);
+    context.drawText(name, placeTextLine(rect, textVAlignment_, size), textAlignment_,
+                     textVAlignment_ != AM_TextVAlignment::top);
 }
 
 void PresetListView::drawScrollBar(AM_Context& context, int trackSlot) const {

@@ -5,6 +5,7 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_MenuActions.h"
+#include "AM_View/core/AM_TextLine.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_View_Interface.h"
@@ -110,8 +111,8 @@ void AM_View_ValueDisplay::draw(AM_Context& context) {
     const AM_ClipScope clip(context, getBounds());
     context.setColourObject(getColour(textColour));
     useFont(context);
-    context.drawText(*text_, getBounds(), getFontAlignment(),
-                     getFontVAlignment() != AM_TextVAlignment::top);
+    context.drawText(*text_, placeTextLine(getBounds(), getFontVAlignment(), getFontSize()),
+                     getFontAlignment(), getFontVAlignment() != AM_TextVAlignment::top);
 }
 
 // ---- Scripts and the GUI editor ----

@@ -201,8 +201,10 @@ void AM_UnorderedSplineEditor::timer() {
         const std::span<const CurvePosition> entries = positions_.entries();
         const auto edited = std::ranges::find_if(
             entries, [](const auto& entry) { return entry.has(CurvePosition::editSelected); });
-        setEditCurveIndex(edited == entries.end() ? 0 : static_cast<int>(edited - entries.begin()),
-                          false);
+        const std::vector<int> order = positions_.sortIndicesByKey();
+        const int first = order.empty() ? 0 : order.front();
+        setEditCurveIndex(
+            edited == entries.end() ? first : static_cast<int>(edited - entries.begin()), false);
         havePositionsChanged_ = false;
         sendCurve(preListenPort, controller().getCurrentAudibleCurve());
         refreshPalette();

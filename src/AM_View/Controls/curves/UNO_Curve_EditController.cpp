@@ -114,8 +114,10 @@ void UNO_Curve_EditController::executeTool(ToolCode code, int value) {
             showsHandles_ = isOn;
             return;
         case CurvatureSelect:
-            if (value >= 0 && value + 1 < std::ssize(segmentTools_))
+            if (value >= 0 && value + 1 < std::ssize(segmentTools_)) {
+                curvature_ = value;
                 toolSets[ArrowTool].segment = &segmentTools_[value];
+            }
             return;
         case CloseShapeLeft:
             return setClosing(UnoSpline::Array::startAtEndLevel, isOn);
@@ -153,6 +155,7 @@ void UNO_Curve_EditController::updateItem(PaletteItem& item) {
         case MoveSelectionR:
             return showItem(item, false, countSelected(curve) < curve.numPoints);
         case CurvatureSelect:
+            item.value = curvature_;
             return showItem(item, currentTool == ArrowTool);
         case CloseShapeLeft:
         case CloseShapeRight:

@@ -44,6 +44,7 @@ private:
     int guide_ = -1;
     bool editsGuide_ = false;
     bool showsHandles_ = false;
+    int curvature_ = 0;  // the shape of the arrow's segment tool
 
     std::vector<UNO_Segment_Standard_Tool> segmentTools_;  // by their shapes
     UNO_Paint_Tool paintTool_;

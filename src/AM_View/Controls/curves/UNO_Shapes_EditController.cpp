@@ -64,6 +64,14 @@ void UNO_Shapes_EditController::setView(const UNO_ViewMapping& view) {
     stepTool_.setGrid(*workspace.grid);
 }
 
+// A press on the loop's markers moves them, and stamps nothing over them.
+std::pair<UNO_ViewMapping, UNO_Curve_BaseController::ToolSet>
+UNO_Shapes_EditController::getViewAndTools(vec2 position) {
+    auto [view, tools] = UNO_Curve_BaseController::getViewAndTools(position);
+    tools.region = isLoopCurve(workspace.editCurve) ? &workspace.regionTool : nullptr;
+    return {view, tools};
+}
+
 UNO_Menu UNO_Shapes_EditController::listCommands() {
     using enum ToolCode;
     selectAll(workspace.editCurve, false);

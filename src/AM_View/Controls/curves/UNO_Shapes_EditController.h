@@ -17,6 +17,7 @@ public:
     bool shapesChanged = true;             // their icons are out of date
 
 private:
+    std::pair<UNO_ViewMapping, ToolSet> getViewAndTools(vec2 position) override;
     UNO_Menu listCommands() override;
 
     UNO_Place_A_Shape_Tool placeTool_;

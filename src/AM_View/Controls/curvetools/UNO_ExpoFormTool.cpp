@@ -42,6 +42,55 @@ UnoSpline::Handles fitFormSegment(const FormPlace& start, vec2 halfway, const Fo
                                        true);
 }
 
+struct FormSegment {
+    FormPlace start;
+    FormPlace end;
+    UnoSpline::Handles handles;
+};
+
+FormSegment makeFormSegment(double exponent, double from, double to) {
+    const FormPlace start = findFormPlace(exponent, from);
+    const FormPlace end = findFormPlace(exponent, to);
+    return {start, end, fitFormSegment(start, findFormPlace(exponent, (from + to) / 2).point, end)};
+}
+
+// The largest distance between the segment and the form.
+double measureDeviation(const FormSegment& fitted, double exponent) {
+    constexpr int numSteps = 24;
+    const UnoSpline::Segment segment = UnoSpline::segmentFromPoints(
+        {.position = fitted.start.point, .outHandle = fitted.handles.out},
+        {.position = fitted.end.point, .inHandle = fitted.handles.in});
+    double largest = 0.0;
+    for (int step = 1; step < numSteps; ++step) {
+        const vec2 point = cubicPointAt(segment, static_cast<float>(step) / numSteps);
+        const double u = std::clamp(1.0 - point.x, 0.0, 1.0);
+        const double v = std::clamp(1.0 - point.y, 0.0, 1.0);
+        const double across = std::abs(u - std::pow(v, 1.0 / exponent));
+        const double up = std::abs(v - std::pow(u, exponent));
+        if (across > 0.0 && up > 0.0)  // the height of the triangle over the form's chord
+            largest = std::max(largest, across * up / std::hypot(across, up));
+    }
+    return largest;
+}
+
+// The place at which a single point between the ends brings the two segments closest to the form.
+double chooseMiddle(double exponent) {
+    constexpr int numPlaces = 50;
+    double best = 0.5;
+    double smallest = 1.0;
+    for (int place = 1; place < numPlaces; ++place) {
+        const double share = static_cast<double>(place) / numPlaces;
+        const double deviation =
+            std::max(measureDeviation(makeFormSegment(exponent, 0.0, share), exponent),
+                     measureDeviation(makeFormSegment(exponent, share, 1.0), exponent));
+        if (deviation < smallest) {
+            smallest = deviation;
+            best = share;
+        }
+    }
+    return best;
+}
+
 }  // namespace
 
 UNO_ExpoFormTool::UNO_ExpoFormTool()
@@ -98,17 +147,21 @@ void UNO_ExpoFormTool::buildForm(vec2 position) {
     const double exponent = std::log1p(-reachable.clamp(up.shareOf(position.y))) /
                             std::log1p(-reachable.clamp(across.shareOf(position.x)));
 
-    const double step = 1.0 / (run_.last - run_.first);
+    const int numSegments = run_.last - run_.first;
+    const double middle = numSegments == 2 ? chooseMiddle(exponent) : 0.5;
+    const auto shareOf = [&](int segment) {
+        return numSegments == 2 && segment == 1 ? middle
+                                                : static_cast<double>(segment) / numSegments;
+    };
     auto& points = workSpline().Points;
-    for (int i = run_.first; i < run_.last; ++i) {
-        const double share = (i - run_.first) * step;
-        const FormPlace start = findFormPlace(exponent, share);
-        const UnoSpline::Handles handles =
-            fitFormSegment(start, findFormPlace(exponent, share + step / 2).point,
-                           findFormPlace(exponent, share + step));
-        if (i > run_.first)
-            points[i].position = {across.at(inner.clamp(start.point.x)), up.at(start.point.y)};
-        points[i].outHandle = handles.out;
-        points[i + 1].inHandle = handles.in;
+    for (int segment = 0; segment < numSegments; ++segment) {
+        const FormSegment fitted =
+            makeFormSegment(exponent, shareOf(segment), shareOf(segment + 1));
+        const int i = run_.first + segment;
+        if (segment > 0)
+            points[i].position = {across.at(inner.clamp(fitted.start.point.x)),
+                                  up.at(fitted.start.point.y)};
+        points[i].outHandle = fitted.handles.out;
+        points[i + 1].inHandle = fitted.handles.in;
     }
 }

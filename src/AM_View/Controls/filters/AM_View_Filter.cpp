@@ -6,6 +6,7 @@
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/drawing/AM_PixelMath.h"
 #include "AM_View/geometry/vec3.h"
+#include "AM_View/panes/AM_OffscreenPicture.h"
 
 #include <numbers>
 
@@ -58,12 +59,13 @@ AM_Rect AM_View_Filter::getPaintBounds() const {
 // Never the editor's own pixels: they are repainted in parts, and would be filtered again and
 // again.
 AM_Context* AM_View_Filter::findPicture(AM_Context& context) const {
-    AM_Context* own = getParentControl() ? getParentControl()->getOffScreenContext() : nullptr;
-    if (!own || &context == viewMan().getContext())
+    const AM_ViewControl* parent = getParentControl();
+    if (!parent || &context == viewMan().getContext())
         return nullptr;
-    const bool isAsLarge =
-        context.getWidth() == own->getWidth() && context.getHeight() == own->getHeight();
-    return reach_ == Reach::surface && isAsLarge ? &context : own;
+    const vec2 size = AM_OffscreenPicture::sizeOf(parent->getBounds(), context.getScale());
+    const bool isFilled = size == vec2{static_cast<float>(context.getWidth()),
+                                       static_cast<float>(context.getHeight())};
+    return reach_ == Reach::surface && isFilled ? &context : parent->getOffScreenContext();
 }
 
 void AM_View_Filter::drawRecursive(AM_Context& context, const AM_Rect& clip, AM_DrawPasses passes) {

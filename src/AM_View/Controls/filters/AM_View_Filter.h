@@ -13,7 +13,8 @@ public:
     void propertyChanged(std::string_view /*name*/) override { invalidate(); }
 
 protected:
-    // Whether it works on a surface's own picture when it stands behind one.
+    // Whether it works on the picture that its parent is being drawn into, if the parent fills it:
+    // that of a surface before it, or of a pane around its parent.
     enum class Reach { pane, surface };
     AM_View_Filter(AM_ViewMan& viewMan, const AM_Rect& bounds, const AM_ControlType& type,
                    Reach reach, std::span<const std::string_view> colours = {});

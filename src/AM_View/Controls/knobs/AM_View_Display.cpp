@@ -63,7 +63,10 @@ void AM_View_Display::showLayer(int layer) {
 }
 
 void AM_View_Display::timer() {
-    if (isVisible() && std::exchange(meterValue_, getValue(meterPort)) != meterValue_)
+    if (!isVisible())
+        return;
+    const float value = getValue(meterPort);
+    if (std::exchange(meterValue_, value) != value)
         invalidate();
 }
 

@@ -74,6 +74,11 @@ void AM_CompositeView::setEditGraphic(AM_Graphic* graphic) {
     invalidate();
 }
 
+void AM_CompositeView::dropFormerGraphics() {
+    if (graphic_ && !graphic_->getHost())
+        setEditGraphic(nullptr);
+}
+
 void AM_CompositeView::selectNextGraphic() {
     setEditGraphic(stepGraphic(graphic_, true, isAnyGraphic));
 }

@@ -31,6 +31,7 @@ private:
     enum Listener { previousGraphic, nextGraphic, background, position, firstAdjustment };
 
     float getZoomFactor() const;
+    void dropFormerGraphics() override;
     void drawGraphic(AM_Context& picture);
     std::string sampleColour(vec2 point) const;
     void updateAdjustmentControls();

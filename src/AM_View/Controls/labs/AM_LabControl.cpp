@@ -10,6 +10,8 @@ void AM_LabControl::receiveMessage(AM_Object* sender, uint32_t message, uint32_t
                                    void* data) {
     if (message == AM_Message_GraphicChanged)
         invalidate();
+    else if (message == AM_Message_ViewInitialized)
+        dropFormerGraphics();
     AM_ViewControl::receiveMessage(sender, message, value, data);
 }
 

@@ -11,6 +11,9 @@ public:
 
 protected:
     using AM_ViewControl::AM_ViewControl;
+
+    // The skin has changed: a graphic without a host has gone with the former one.
+    virtual void dropFormerGraphics() {}
     using GraphicTest = bool (*)(AM_Graphic& graphic);
 
     // An empty picture over the control's bounds; null when they hold no pixel.

@@ -46,6 +46,15 @@ void AM_ViewGraphicControl::attachNodeView(AM_View_NodeView* view) {
         view->setRoot(stack_->getRootElement());
 }
 
+void AM_ViewGraphicControl::dropFormerGraphics() {
+    if (!stack_ || stack_->getHost())
+        return;
+    stack_ = nullptr;
+    if (nodeView_)
+        nodeView_->setRoot(nullptr);
+    invalidate();
+}
+
 void AM_ViewGraphicControl::boundsChanged() {
     if (stack_)
         stack_->setWorkbenchRect(getBounds());

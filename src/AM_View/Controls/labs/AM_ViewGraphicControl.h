@@ -51,6 +51,7 @@ private:
     void addLayer(std::unique_ptr<AM_View_StackElement> layer);
     void addImage(AM_Graphic& graphic);
     void attachNodeView(AM_View_NodeView* view);
+    void dropFormerGraphics() override;
 
     AM_View_StackGraphic* stack_ = nullptr;
     AM_ControlRef<AM_View_NodeView> nodeView_;

@@ -71,6 +71,13 @@ void AM_View_ShapeView::setShape(AM_Shape* shape) {
     invalidate();
 }
 
+void AM_View_ShapeView::dropFormerGraphics() {
+    if (backdrop_ && !backdrop_->getHost())
+        backdrop_ = nullptr;
+    if (shape_)  // whose colours may have gone, too
+        setShape(shape_->getHost() ? shape_ : nullptr);
+}
+
 void AM_View_ShapeView::editParameter(int index, float steps) {
     shape_->editParameter(index, steps);
     publishEdit(*shape_);

@@ -41,6 +41,7 @@ private:
     std::optional<int> findColourAt(vec2 point) const;
     void editParameter(int index, float steps);
     void updateColourViews();
+    void dropFormerGraphics() override;
 
     // AM_View_ShapeView_Menus.cpp
     void showLabMenu(vec2 point, unsigned modifiers);

@@ -62,7 +62,8 @@ float AM_View_ModClient::readDepth() const {
 }
 
 void AM_View_ModClient::checkMC_ModValueUpdate() {
-    if (std::exchange(shownDepth_, readDepth()) != shownDepth_)
+    const float depth = readDepth();
+    if (std::exchange(shownDepth_, depth) != depth)
         invalidate();
 }
 

@@ -6,6 +6,7 @@
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_MidiLearn.h"
+#include "AM_View/core/AM_TextLine.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPrompts.h"
@@ -178,7 +179,10 @@ void AM_View_MultiKnob::drawChoice(AM_Context& context, const Zone& zone, float 
     const AM_Rect rect{x, getBounds().bottom() - choiceStripHeight - choiceTextLift,
                        getBounds().width / 2, choiceStripHeight};
     if (const auto name = getChoice(zone))
-        context.drawText(*name, rect, static_cast<AM_TextAlignment>(settings_.alignment),
+        context.drawText(*name,
+                         placeTextLine(rect, static_cast<AM_TextVAlignment>(settings_.vAlignment),
+                                       settings_.textSize),
+                         static_cast<AM_TextAlignment>(settings_.alignment),
                          settings_.vAlignment != 0);
 }
 

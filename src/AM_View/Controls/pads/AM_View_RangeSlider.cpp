@@ -198,9 +198,11 @@ void AM_View_RangeSlider::timer() {
         viewMan().pointer().getActiveControl() == this && viewMan().options().isKeyControlEnabled();
     if (std::exchange(showsSelection_, hasKeys) != hasKeys)
         invalidate();
-    if (getParamInfo(fixedMaxPort) && std::exchange(fixedMax_, getValue(fixedMaxPort)) != fixedMax_)
+    const float max = getValue(fixedMaxPort);
+    if (getParamInfo(fixedMaxPort) && std::exchange(fixedMax_, max) != max)
         followFixedMax();
-    if (getParamInfo(fixedBarPort) && std::exchange(fixedBar_, getValue(fixedBarPort)) != fixedBar_)
+    const float bar = getValue(fixedBarPort);
+    if (getParamInfo(fixedBarPort) && std::exchange(fixedBar_, bar) != bar)
         followFixedBar();
 }
 

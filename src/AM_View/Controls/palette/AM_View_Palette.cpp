@@ -165,6 +165,7 @@ void AM_View_Palette::setupItems() {
     const ScopedFlag updating(isUpdating_, true);
     if (getClient())
         getClient()->updateItems();
+    applyCustomisations();
     layOut();
     for (const auto& satellite : satellites_)
         satellite->refreshPalette();

@@ -21,6 +21,9 @@ void PaletteSatellite::updateItems() {
             cell = {.id = cell.id};  // its icon and its handler went with the client
             continue;
         }
+        for (const auto look : {&PaletteItem::columnSpan, &PaletteItem::rowSpan,
+                                &PaletteItem::showLabel, &PaletteItem::valueAlign})
+            cell.*look = (*original).*look;
         cell.visible = original->visible;
         cell.enabled = original->enabled;
         cell.selected = original->selected;

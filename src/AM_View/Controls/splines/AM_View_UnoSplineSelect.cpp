@@ -169,14 +169,19 @@ void AM_View_UnoSplineSelect::takePreview(const AM_PortValue& value) {
             "AM_UnorderedSplineEditor::setParameterValue Port %d is not an Unordered Spline",
             int{previewPort});
     }
-    AM_Path polyline = curve ? makePreviewPolyline(*curve) : AM_Path{};
-    if (AM_Path& shown = previews_[pendingPreview_].polyline; shown != polyline) {
+    showPreview(pendingPreview_, curve.value_or(UnoSpline::Array()));
+}
+
+void AM_View_UnoSplineSelect::showPreview(int curve, const UnoSpline::Array& content) {
+    AM_Path polyline = makePreviewPolyline(content);
+    if (AM_Path& shown = previews_[curve].polyline; shown != polyline) {
         shown = std::move(polyline);
         invalidate();
     }
 }
 
-// The port is left on the selected curve, so that its preview follows the curve editor.
+// The previews follow the curve editor: the port is left on the selected curve, and the one behind
+// it is the morph's target.
 void AM_View_UnoSplineSelect::refreshPreviews() {
     for (const int curve : axis_.getOrder()) {
         if (std::exchange(previews_[curve].isStale, false))
@@ -184,6 +189,12 @@ void AM_View_UnoSplineSelect::refreshPreviews() {
     }
     if (pendingPreview_ != axis_.getSelected())
         requestPreview(axis_.getSelected());
+    const std::span<const int> order = axis_.getOrder();
+    const auto selected = std::ranges::find(order, axis_.getSelected());
+    if (order.end() - selected > 1) {
+        if (const auto target = descriptor_.readCurve(viewInterface(), selected[1]))
+            showPreview(selected[1], *target);
+    }
 }
 
 void AM_View_UnoSplineSelect::timer() {

@@ -71,6 +71,7 @@ private:
     void markPreviewsStale();
     void requestPreview(int curve);
     void takePreview(const AM_PortValue& value);
+    void showPreview(int curve, const UnoSpline::Array& content);
     void refreshPreviews();
 
     // Layout and picture

@@ -188,10 +188,7 @@ bool AM_View_UnoSplineSelect::editByKey(char32_t key, unsigned modifiers) {
     }
     if (key != AM_Key::backspace)
         return (modifiers & AM_Modifier::control) && selectNeighbour(key == AM_Key::left ? -1 : 1);
-    if (axis_.canDelete()) {
-        axis_.remove(axis_.getSelected());
-        axis_.select(axis_.getOrder().front());
-    }
+    axis_.remove(axis_.getSelected());
     return true;
 }
 

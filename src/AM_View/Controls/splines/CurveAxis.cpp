@@ -59,9 +59,9 @@ void CurveAxis::remove(int curve) {
     if (!canDelete())
         return;
     slots_[curve].set(CurvePosition::inUse, false);
-    if (curve == selected_)
-        select(none);
     sort();
+    if (curve == selected_)
+        select(order_.front());
 }
 
 template <typename Goal>

@@ -1,6 +1,7 @@
 // Where the parts of the preferences page lie, and how they are painted.
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/tables/AM_View_PreferencesMenu.h"
+#include "AM_View/core/AM_TextLine.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -108,7 +109,8 @@ void AM_View_PreferencesMenu::drawHeader(AM_Context& context, const Group& group
     context.setFont(getFont());
     context.setFontSize(headerFontSize_);
     context.setColourObject(ink);
-    context.drawText(group.name, title.translated({0.0f, static_cast<float>(headerTextVOffset_)}),
+    const AM_Rect line = placeTextLine(title, getFontVAlignment(), headerFontSize_);
+    context.drawText(group.name, line.translated({0.0f, static_cast<float>(headerTextVOffset_)}),
                      headerTextAlignment_, getFontVAlignment() != AM_TextVAlignment::top);
     if (underscoreLength_ > 0.0f) {
         const vec2 start{title.x, header.bottom() + underscoreOffsetY_};

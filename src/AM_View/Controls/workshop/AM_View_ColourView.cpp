@@ -99,6 +99,8 @@ void AM_View_ColourView::receiveMessage(AM_Object* sender, uint32_t message, uin
     } else if (message == AM_Message_EditFieldChanged) {
         showInInfoLine();
     } else if (message == AM_Message_ViewInitialized && isMainEditor_) {
+        if (colour_ && !colour_->getHost())  // it has gone with the former skin
+            colour_ = nullptr;
         const std::vector<AM_Colour*> colours = listColours(viewMan());
         const auto first = std::ranges::find(colours, true, &AM_Colour::isShown);
         showColour(colour_ || first == colours.end() ? colour_ : *first);

@@ -50,6 +50,23 @@ TEST(Label, BreaksLinesAtBlanksAndBehindPunctuation) {
                 ElementsAre("one, two three", "incomprehensibility"));
 }
 
+TEST(Label, StandsAtTheTopInTheMiddleOrAtTheBottom) {
+    constexpr AM_Rect box{0, 0, 60, 60};
+    float previous = -16;
+    for (const char* alignment : {"top", "center", "bottom"}) {
+        EditorRig rig(Skin::page() + label("Word", box, "on") +
+                      Skin::property("Word", "FontVAlignment", alignment) +
+                      Skin::property("Word", "FontVOffset", "0"));
+        const std::vector<AM_Pixel> pixels = rig.snapshot(box);
+        const auto ink =
+            std::ranges::find_if(pixels, [&](AM_Pixel pixel) { return pixel != pixels.front(); });
+        const float firstRow = static_cast<float>(ink - pixels.begin()) / box.width;
+        EXPECT_GT(firstRow, previous + 15) << alignment;
+        previous = firstRow;
+        EXPECT_LT(firstRow, box.height);
+    }
+}
+
 TEST(Label, NamesItsParentsParameterAndPassesPressesOnWithUndo) {
     EditorRig rig(Skin::page() + Skin::control("Button On-Off", "Saw", {10, 10, 80, 40}) +
                   label("Caption", {0, 0, 80, 20}, "?", "Saw") +

@@ -9,6 +9,7 @@
 #include "AM_View/geometry/UnoSpline_Loop.h"
 #include "AM_View/geometry/UnoSpline_Text.h"
 #include "support/TestFolder.h"
+#include "support/TraceText.h"
 #include "support/editor/ControlChecks.h"
 #include "support/gallery/GalleryRig.h"
 #include "wavetables/WavFile.h"
@@ -463,6 +464,64 @@ TEST_F(CurveEditor, TheLoopsEndAndTheWholeLoopAreDragged) {
         EXPECT_NEAR(lastX(stored()), each.lastX, 0.01f);
         rig.undo();
     }
+}
+
+TEST_F(CurveEditor, TheShapesModeDragsTheLoopsMarkersAndStampsNothingOverThem) {
+    makeEnvelope();
+    const int numPoints = stored().numPoints;
+    use(Shapes);
+    use(Shape04);
+    rig.press(at(2, 1) + vec2{6, -8});
+    rig.moveTo(at(3, 1) + vec2{0, -8});
+    rig.release();
+    EXPECT_NEAR(stored().loopEnd, 3, 0.01f);
+    EXPECT_EQ(stored().numPoints, numPoints);
+}
+
+TEST_F(CurveEditor, AnExponentialFormOfOneSegmentMeetsTheFormAndThePointer) {
+    use(ExpoForm);
+    for (const vec2 pointer : {vec2{0.05f, 0.4f},
+                               {0.02f, 0.9f},
+                               {0.1f, 0.8f},
+                               {0.5f, 0.02f},
+                               {0.7f, 0.1f},
+                               {0.95f, 0.6f},
+                               {0.5f, 0.5f},
+                               {0.3f, 0.35f}}) {
+        SCOPED_TRACE(testing::Message() << pointer.x << " " << pointer.y);
+        store({{0, 0}, {1, 1}});
+        rig.press(at(0.5f, 0.5f));
+        rig.moveTo(at(pointer.x, pointer.y));
+        rig.release();
+        const Array formed = stored();
+        const double exponent = std::log1p(-pointer.y) / std::log1p(-pointer.x);
+        double largest = 0;
+        for (int step = 1; step < 500; ++step) {
+            const float x = static_cast<float>(step) / 500;
+            const double y = formed.getValueAtX(x, true);
+            const double up = std::abs(1 - std::pow(1 - x, exponent) - y);
+            const double across = std::abs(1 - std::pow(1 - y, 1 / exponent) - x);
+            if (up > 0 && across > 0)  // of the triangle over the form's chord, the height
+                largest = std::max(largest, up * across / std::hypot(up, across));
+        }
+        EXPECT_LT(largest, 0.01);
+    }
+}
+
+TEST_F(CurveEditor, ACursorThatTheSkinLacksIsReportedOnce) {
+    TraceText trace;
+    for (float x = 0.1f; x < 0.9f; x += 0.1f)
+        rig.moveTo(at(x, 0.1f));
+    const std::string said = trace.take();
+    const size_t first = said.find("cursor not found");
+    EXPECT_EQ(said.find("cursor not found", first == said.npos ? first : first + 1), said.npos);
+}
+
+TEST_F(CurveEditor, TheCurvatureCellShowsWhatIsChosen) {
+    use(CurvatureSelect, 3);
+    const auto cells = editor.getItems();
+    const auto cell = std::ranges::find(cells, static_cast<int>(CurvatureSelect), &PaletteItem::id);
+    EXPECT_EQ(cell->value, 3);
 }
 
 TEST_F(CurveEditor, TheKeyGStepsThroughTheGuides) {

@@ -65,6 +65,22 @@ TEST(Filters, ChangeThePictureOnceHoweverOftenItIsPainted) {
     }
 }
 
+TEST(Filters, InAPlainPaneTheyWorkOnThePictureThatItFills) {
+    const std::string inner = Skin::control("Pane", "Sheet", whole, "Picture") +
+                              Skin::property("Sheet", "colours", "none") +
+                              Skin::control("Pane", "Patch", {30, 30, 40, 40}, "Sheet") +
+                              Skin::slotColour("Patch", 0, 0xC00000FF) +
+                              Skin::control("StandardFilter", "Tint", whole, "Sheet") +
+                              Skin::property("Tint", "hue", "0.5");
+    for (const float scale : {1.0f, 1.5f}) {
+        EditorRig rig(squareUnder("Pane") + Skin::property("Effect", "colours", "none") + inner);
+        rig.run([&] { rig.viewMan().setScale(scale); });
+        EXPECT_EQ(rig.pixel({70, 70}), 0x00C0C0FFu);
+        rig.run([&] { rig.control("Patch").moveBy({10, 0}); });
+        EXPECT_TRUE(rig.isPictureCurrent());
+    }
+}
+
 TEST(Filters, EdgesAreLitFromTheUpperLeft) {
     const std::string edges =
         Skin::property("Effect", "highLight", "1") + Skin::property("Effect", "shade", "1") +

@@ -133,6 +133,18 @@ TEST(Palette, ASatelliteShowsOneGroupAndPassesItsClicksOn) {
     EXPECT_THAT(rig.box().calls, ElementsAre(Pair(Toolbox::pen, 1)));
 }
 
+TEST(Palette, ASatellitesCellsKeepTheSizesThatTheyHadInTheirOwnPalette) {
+    PaletteRig rig(Skin::property("Tools", "satellite", "Other", 1) +
+                   Skin::property("Tools", "column", "Three", Toolbox::pen));
+    auto& other = rig.control<AM_View_Palette>("Other");
+    const PaletteItem* pen = other.itemAtPoint(rig.find("Pen", "Other").value());
+    EXPECT_EQ(pen->columnSpan, 3);
+    rig.control("Other").setProperty("column", Toolbox::pen, "Two");
+    rig.box().refreshPalette();
+    rig.wait(1000);
+    EXPECT_EQ(pen->columnSpan, 2);
+}
+
 TEST(Palette, SavesClientSatelliteAndCustomisedCells) {
     PaletteRig rig(Skin::property("Tools", "satellite", "Other", 1) +
                    Skin::property("Tools", "column", "Three", Toolbox::snap));

@@ -67,6 +67,27 @@ TEST_F(CurveStrip, TheMenuAddsArrangesAndDeletes) {
     EXPECT_THAT(rig.user().menuLines(), ElementsAre("Distribute Evenly", "Reverse Order"));
 }
 
+TEST_F(CurveStrip, AfterADeletionTheFirstCurveInUseIsEdited) {
+    choose("Add Empty Curve", at(50));
+    rig.click(at(20));
+    choose("Delete Curve", at(20));
+    const Table table = rig.getRecord<Table>("Strip:Pos");
+    EXPECT_FALSE(table[0].has(CurvePosition::inUse));
+    EXPECT_TRUE(table[2].has(CurvePosition::editSelected));
+}
+
+TEST_F(CurveStrip, APreviewFollowsEditsOfTheMorphsTarget) {
+    rig.click(at(20));
+    rig.tick(12);
+    const std::vector<AM_Pixel> before = rig.snapshot(strip.getPreviewBox(1));
+    UnoSpline::Array curve;
+    for (const vec2 place : {vec2{0, 0}, {0.1f, 1}, {0.2f, 0}, {1, 0}})
+        curve.insertPoint({.position = place});
+    rig.setRecord("Strip:Curve2", curve);
+    rig.tick(12);
+    EXPECT_TRUE(rig.snapshot(strip.getPreviewBox(1)) != before);
+}
+
 TEST_F(CurveStrip, ACurveIsPastedFromTheClipboard) {
     UnoSpline::Array curve;
     for (const vec2 place : {vec2{0, 0}, {0.3f, 0.9f}, {0.6f, 0.1f}, {1, 0}})
