@@ -1,6 +1,7 @@
 // The open browser over 30,000 tagged presets: the longest that anything holds the editor's thread.
 //
 // To be met: 16 ms for an action with its tick and for every later tick; 30 ms for the next preset.
+#include "AM_View/Controls/browser/AM_View_PresetManager.h"
 #include "AM_View/Controls/browser/AM_View_PresetSelector.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
@@ -87,6 +88,8 @@ public:
         });
     }
 
+    double longestMove = 0.0;  // of the last drag
+
 private:
     void writePresets() {
         constexpr int presetCount = 30'000;
@@ -157,6 +160,26 @@ void countAnew() {
     browser->rig().tick();
 }
 
+// Picks the selection up and moves it about over a folder of the tree, without dropping it.
+void dragOver(const char* place) {
+    EditorRig& rig = browser->rig();
+    auto& tree = rig.control<AM_View_PresetManager>("_PresetManagerView");
+    const vec2 target = tree.getFolderRect(AM_Presets::DbPath(place)).value().centre();
+    rig.press(browser->firstRow());
+    for (const float distance : {8.0f, 16.0f, 24.0f}) {
+        rig.tick();
+        rig.moveTo(browser->firstRow() + vec2{distance, 0});
+    }
+    browser->longestMove = 0.0;
+    for (const float distance : {0.0f, 1.0f, 2.0f})
+        browser->longestMove = std::max(browser->longestMove, millisecondsOf([&] {
+                                            rig.moveTo(target + vec2{distance, 0});
+                                        }));
+    rig.moveTo({1, 1});
+    rig.release();
+    rig.tick();
+}
+
 constexpr Case cases[] = {
     {"list/100", "User/Set 8", [] { showAndTick(directory); }},
     {"list/4000", directory, [] { showAndTick(feature); }},
@@ -175,6 +198,8 @@ constexpr Case cases[] = {
     {"selected/mark", allPresets, markFirstRow, true},
     {"selected/menu", allPresets, [] { browser->rig().rightClick(browser->firstRow()); }, true},
     {"selected/scan", allPresets, rescan, true},
+    {"drag/4000", feature, [] { dragOver("User"); }, true},
+    {"drag/all", allPresets, [] { dragOver("User"); }, true},
     {"next/100", directory, nextPreset},
     {"next/all", allPresets, nextPreset},
 };
@@ -204,6 +229,8 @@ void measure(benchmark::State& state, const Case& measured) {
         state.ResumeTiming();
     }
     state.counters["longestTickMs"] = longest;
+    if (browser->longestMove > 0.0)
+        state.counters["longestMoveMs"] = std::exchange(browser->longestMove, 0.0);
     state.counters["rows"] = static_cast<double>(list.shown().getDisplayedItems().size());
 }
 

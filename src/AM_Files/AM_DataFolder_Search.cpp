@@ -6,7 +6,7 @@
 #include "AM_STD/AM_TraceFormat.h"
 #include "Platform/AM_Platform.h"
 
-#include <vector>
+#include <algorithm>
 
 namespace fs = std::filesystem;
 
@@ -33,17 +33,18 @@ std::optional<fs::path> existingLinkTarget(const fs::path& link) {
     return error ? std::nullopt : std::optional(target);
 }
 
-// The plug-in's folder and those around it: bundles hold the library some folders deep, and a build
-// keeps its plug-ins in a folder that lies beside the data folder.
-std::vector<fs::path> foldersAroundPlugin() {
-    constexpr std::size_t deepestLayout = 5;
-    std::vector<fs::path> folders;
-    const auto file = getPluginFilePath();
-    for (fs::path folder = file ? file->parent_path() : fs::path();
-         folder.has_relative_path() && folders.size() < deepestLayout;
-         folder = folder.parent_path())
-        folders.push_back(folder);
-    return folders;
+// Bundles hold the library some folders deep, and a build keeps its plug-ins in folders below that
+// of its data folder.
+std::size_t countOwnFolders(const std::vector<fs::path>& folders) {
+    std::size_t count = 1;
+    for (std::size_t i = 0; i < folders.size(); ++i) {
+        std::error_code error;
+        if (fs::exists(folders[i] / "CMakeCache.txt", error))
+            return i + 1;
+        if (folders[i].filename() == "Contents")
+            count = i + 3;  // with the bundle, and the folder that it lies in
+    }
+    return std::min(count, folders.size());
 }
 
 std::optional<fs::path> findBesidePlugin(const std::vector<fs::path>& folders,
@@ -124,18 +125,31 @@ std::optional<fs::path> getPluginFilePath() {
     return file;
 }
 
+FoldersAroundPlugin foldersAround(const fs::path& pluginFile) {
+    constexpr std::size_t deepestLayout = 5;
+    std::vector<fs::path> folders;
+    for (fs::path folder = pluginFile.parent_path();
+         folder.has_relative_path() && folders.size() < deepestLayout;
+         folder = folder.parent_path())
+        folders.push_back(folder);
+    const auto end = folders.begin() + static_cast<std::ptrdiff_t>(countOwnFolders(folders));
+    return {{folders.begin(), end}, {end, folders.end()}};
+}
+
 std::optional<fs::path> findDataFolder(std::string_view product) {
     // Product names also come out of archives; as one element of a path they can't lead elsewhere.
     if (!AM_STD::isPlainFileName(product))
         return std::nullopt;
     if (overridingDataFolder)
         return validated(overridingDataFolder, product);
-    const std::vector<fs::path> folders = foldersAroundPlugin();
-    if (auto found = findBesidePlugin(folders, product))
+    const auto [own, further] = foldersAround(getPluginFilePath().value_or(""));
+    if (auto found = findBesidePlugin(own, product))
         return found;
     if (auto found = findBySettings(product))
         return found;
-    return folders.empty() ? std::nullopt : findBesideSibling(folders.front(), product);
+    if (auto found = findBesidePlugin(further, product))
+        return found;
+    return own.empty() ? std::nullopt : findBesideSibling(own.front(), product);
 }
 
 bool writeDataPathToRegistry(std::string_view product, const fs::path& dataFolder) {

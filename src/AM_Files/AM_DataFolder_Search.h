@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // "Vantor-1" gives "Vantor-1.data".
 std::string dataFolderName(std::string_view product);
@@ -12,8 +13,15 @@ std::string dataFolderName(std::string_view product);
 // A folder of exactly the data folder's name that holds an entry "Data".
 bool isValidDataFolder(const std::filesystem::path& folder, std::string_view product);
 
-// Beside the plug-in, then where the user's and the machine's settings point, then beside another
-// product's data folder that a link names.
+// The plug-in's folder and those around it, from the inside out.
+struct FoldersAroundPlugin {
+    std::vector<std::filesystem::path> own;      // of the plug-in, its bundle and its build
+    std::vector<std::filesystem::path> further;  // anybody's, such as the user's home
+};
+FoldersAroundPlugin foldersAround(const std::filesystem::path& pluginFile);
+
+// Beside the plug-in, then where the user's and the machine's settings point, then in the further
+// folders around it, and then beside another product's data folder that a link names.
 std::optional<std::filesystem::path> findDataFolder(std::string_view product);
 
 // For tests, which must not share the build's folder: no other is found until this is called

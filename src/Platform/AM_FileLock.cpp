@@ -2,9 +2,11 @@
 // file.
 #include "Platform/AM_FileLock.h"
 
+#include <cerrno>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -19,23 +21,41 @@ bool isStillNamed(int descriptor, const std::filesystem::path& file) {
 }  // namespace
 
 bool AM_FileLock::tryLockFile() {
+    return attempt() == Attempt::succeeded;
+}
+
+bool AM_FileLock::lockFile(std::chrono::milliseconds patience) {
+    constexpr std::chrono::milliseconds pause(1);
+    const auto end = std::chrono::steady_clock::now() + patience;
+    Attempt result = attempt();
+    while (result == Attempt::isHeldElsewhere && std::chrono::steady_clock::now() < end) {
+        std::this_thread::sleep_for(pause);
+        result = attempt();
+    }
+    return result == Attempt::succeeded;
+}
+
+AM_FileLock::Attempt AM_FileLock::attempt() {
     constexpr int maximumTries = 8;
     constexpr mode_t permissions = 0666;
     for (int tries = 0; tries < maximumTries && !isHeld(); ++tries) {
         const int descriptor = ::open(file_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, permissions);
         if (descriptor < 0)
-            return false;
+            return Attempt::isImpossible;
         const bool isLocked = ::flock(descriptor, LOCK_EX | LOCK_NB) == 0;
         // The last holder may have deleted the file between our opening and our locking it.
         if (isLocked && isStillNamed(descriptor, file_)) {
             descriptor_ = descriptor;
-            return true;
+            return Attempt::succeeded;
         }
+        const bool isRefused = !isLocked && errno != EWOULDBLOCK;
         ::close(descriptor);
+        if (isRefused)
+            return Attempt::isImpossible;
         if (!isLocked)
-            return false;
+            break;
     }
-    return false;
+    return Attempt::isHeldElsewhere;
 }
 
 void AM_FileLock::unlock() {

@@ -1,6 +1,7 @@
 // A lock that one holder on the machine has at a time, and that a crash gives back.
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <utility>
 
@@ -14,11 +15,16 @@ public:
 
     // Creates the file and locks it; never waits. False when anybody holds it, this object too.
     bool tryLockFile();
+    // Waits while anybody holds it, at most so long. False at once where no file can be locked.
+    bool lockFile(std::chrono::milliseconds patience);
     // Deletes the file, if this object holds it.
     void unlock();
     bool isHeld() const { return descriptor_ >= 0; }
 
 private:
+    enum class Attempt { succeeded, isHeldElsewhere, isImpossible };
+    Attempt attempt();
+
     std::filesystem::path file_;
     int descriptor_ = -1;
 };

@@ -43,6 +43,16 @@ bool writeSetting(SettingScope scope, std::string_view key, std::string_view val
 // file's permissions are kept; a write-protected file stays as it is.
 bool writeFileSafely(const path& file, std::string_view bytes);
 
+// Changes with every writing of a file; the same for all files that don't exist.
+struct FileStamp {
+    std::uint64_t number = 0;
+    std::int64_t size = 0;
+    std::int64_t written = 0;  // nanoseconds
+
+    bool operator==(const FileStamp&) const = default;
+};
+FileStamp stampOf(const path& file);
+
 // A new temporary folder that only this user can enter. Its name is the prefix, a dot and letters
 // that nobody can foresee.
 std::optional<path> makePrivateFolder(std::string_view prefix);

@@ -75,6 +75,15 @@ bool writeFileSafely(const path& file, std::string_view bytes) {
     return true;
 }
 
+FileStamp stampOf(const path& file) {
+    constexpr std::int64_t nanoseconds = 1'000'000'000;
+    struct stat status {};
+    if (::stat(file.c_str(), &status) != 0)
+        return {};
+    return {status.st_ino, status.st_size,
+            status.st_mtim.tv_sec * nanoseconds + status.st_mtim.tv_nsec};
+}
+
 std::optional<path> makePrivateFolder(std::string_view prefix) {
     std::error_code error;
     std::string name = (std::filesystem::temp_directory_path(error) / prefix).native() + ".XXXXXX";

@@ -1,6 +1,7 @@
 // The search for the data folder, and the folders within it.
 #include "AM_Files/AM_DataFolder.h"
 
+#include "AM_Files/AM_DataFolder_Search.h"
 #include "AM_Files/AM_Dialogs.h"
 #include "AM_Files/AM_InstallerExports.h"
 #include "Platform/AM_Platform.h"
@@ -91,6 +92,22 @@ TEST_F(DataFolder, EachStepOfTheSearchWinsOverTheNext) {
     EXPECT_EQ(root(), linked) << "without an entry \"Data\" it is none";
     fs::create_directories(beside_ / "FolderTest.data/Data");
     EXPECT_EQ(root(), beside_ / "FolderTest.data");
+}
+
+TEST_F(DataFolder, OnlyThePluginsOwnFoldersGoBeforeTheSetting) {
+    fs::create_directories(root_ / "build");
+    std::ofstream(root_ / "build/CMakeCache.txt");
+    const struct {
+        const char* plugin;
+        fs::path outermost;
+    } cases[] = {
+        {"/home/ann/.clap/Vantor-1.clap", "/home/ann/.clap"},
+        {"/home/ann/.vst3/Vantor-1.vst3/Contents/x86_64-linux/Vantor-1.so", "/home/ann/.vst3"},
+        {"build/plug-ins/vst/Vantor-1.so", root_ / "build"},
+    };
+    for (const auto& [plugin, outermost] : cases)
+        EXPECT_EQ(foldersAround(root_ / plugin).own.back(), outermost);
+    EXPECT_EQ(foldersAround(cases[0].plugin).further.front(), "/home/ann");
 }
 
 TEST_F(DataFolder, MapsKindsAndObeysTheCreationMode) {

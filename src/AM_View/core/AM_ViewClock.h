@@ -48,6 +48,7 @@ public:
 private:
     void runTasks();
     void callTimerClients();
+    void followPreferencesIfDue();
     void loadImages();
 
     AM_ViewMan& viewMan_;
@@ -59,6 +60,7 @@ private:
     AM_DeferredTasks tasks_;
     AM::Animation::Manager animations_;
     AM_ImageLoader imageLoader_;
+    int64_t nextPreferenceCheck_ = 0;
     int startUpTicks_ = 5;
     bool isTicking_ = false;
     bool isRunningTasks_ = false;

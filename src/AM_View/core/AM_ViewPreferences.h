@@ -12,7 +12,7 @@ class AM_ViewPreferences : public AM_IPreferencesStorage {
 public:
     explicit AM_ViewPreferences(AM_ViewMan& viewMan) : viewMan_(viewMan) {}
 
-    // The storage's entry: writes the file, unless that is being read, and tells the listeners.
+    // The storage's entry: writes the file and tells the listeners.
     void setPreference(std::string_view section, std::string_view key, std::string_view value,
                        uint32_t id, AM_PreferenceType type) override;
     void setPreference(std::string_view section, std::string_view key, std::string_view value,
@@ -34,6 +34,8 @@ public:
     void loadPreferences();
     // Every tick: stores what couldn't be stored before, and tells the user about it once.
     void followStoring();
+    // What other programs have written since.
+    void followPreferences();
     // Null when too many editions are open.
     AM_PreferencesView* getPreferencesView() const;
 

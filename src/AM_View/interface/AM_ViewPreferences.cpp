@@ -17,16 +17,19 @@ AM_PreferenceEntry* AM_ViewPreferences::findEntry(std::string_view section, std:
 }
 
 void AM_ViewPreferences::loadPreferences() {
-    const AM_PreferencesView* const preferences = getPreferencesView();
-    if (preferences && preferences->getUnstored().areThere())
-        return;  // the file is older
-    AM_Preferences::loadPreferences(viewMan_.getProcessDescription(), *this);
+    if (AM_PreferencesView* const preferences = getPreferencesView())
+        preferences->loadPreferences(viewMan_.getProcessDescription());
+}
+
+void AM_ViewPreferences::followPreferences() {
+    if (AM_PreferencesView* const preferences = getPreferencesView())
+        preferences->followPreferences(viewMan_.getProcessDescription());
 }
 
 void AM_ViewPreferences::followStoring() {
     AM_PreferencesView* const preferences = getPreferencesView();
     if (preferences && preferences->getUnstored().isAttemptDue())
-        preferences->savePreferences(viewMan_.getProcessDescription(), getPreferencesAuthor());
+        preferences->savePreferences(viewMan_.getProcessDescription());
     if (!UnstoredSettings::takeNews())
         return;
     AM_Locale& locale = viewMan_.prompts().getLocale();

@@ -55,6 +55,7 @@ void AM_ViewClock::timer() {
     runTasks();
     interface.followEngine();
     animations_.update(getTime());
+    followPreferencesIfDue();
     viewMan_.themes().switchIfSelected();
     if (std::exchange(wantsModulatorUpdate_, false))
         interface.updateModulatorsInUse(std::exchange(wantsFullModulatorUpdate_, false));
@@ -72,6 +73,14 @@ void AM_ViewClock::timer() {
         viewMan_.setScale(viewMan_.getScale());
     loadImages();
     interface.flushGestures();
+}
+
+void AM_ViewClock::followPreferencesIfDue() {
+    constexpr int64_t second = 1'000'000'000;
+    if (now_() < nextPreferenceCheck_)
+        return;
+    nextPreferenceCheck_ = now_() + second;
+    viewMan_.preferences().followPreferences();
 }
 
 // While a task waits for the user the others wait behind it, and ticks go on without them.

@@ -64,7 +64,7 @@ void leaveInstanceRecord(AM_ViewInstanceRecord& record, const ProcessDescription
     if (--record.instanceCount > 0)
         AM_STD::trace("Records Still existing: %d", record.instanceCount);
     else if (record.preferences)
-        record.preferences->savePreferences(description, AM_PreferencesView::getAuthor());
+        record.preferences->savePreferences(description);
 }
 
 // The engine counts the openings of its editor; gives those before this one.

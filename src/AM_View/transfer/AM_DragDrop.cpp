@@ -24,6 +24,7 @@ void SessionCore::offer(AM_Clipboard::Initiator& initiator) {
 void SessionCore::reset() {
     content.clear();
     state = State::idle;
+    keptAnswer = {};
     droppedInside_ = false;
     resetDescription();
 }

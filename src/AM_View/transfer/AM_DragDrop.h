@@ -47,7 +47,14 @@ public:
     // Whether the description's texts have changed since the last call.
     bool takeDescriptionChange();
 
+    // For receivers that take long to answer: their last question in this drag, and the answer.
+    struct KeptAnswer {
+        std::string question;
+        DropDescription description;
+    };
+
     State state = State::idle;
+    KeptAnswer keptAnswer;
     AM_Clipboard::Clipboard content;
     vec2 pointer;       // in view coordinates
     unsigned keys = 0;  // Key bits

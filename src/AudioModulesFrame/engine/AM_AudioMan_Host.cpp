@@ -152,6 +152,7 @@ void AM_AudioMan::reportLatencyIfDue() {
     if (--ticksToSecond_ <= 0) {
         ticksToSecond_ = ticksPerSecond;
         due |= everySecond;
+        followPreferences();
     }
     if (presetLoaded_.exchange(false))
         due |= afterLoad;

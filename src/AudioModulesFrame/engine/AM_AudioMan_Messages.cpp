@@ -58,6 +58,7 @@ void AM_AudioMan::receiveCom(std::string_view command, const char* value) {
 }
 
 void AM_AudioMan::reportPreference(const char* key) {
+    followPreferences();  // the editor keeps the answer
     if (const AudioPrefEnum* const value = getPreference(key))
         messageToInterCom("ViewMan", "COM_AUDIO_PREF_STATE_REPORT",
                           std::string(key) + ':' + value->getName());

@@ -67,17 +67,18 @@ int32_t AM_AudioMan::processMidiBytes(const uint8_t* bytes, size_t length, int32
 }
 
 void AM_AudioMan::removeMidiAssignsOfParameter(int32_t parameter) {
-    if (!instanceRecord_ || !instanceRecord_->preferences)
-        return;
-    instanceRecord_->preferences->getMidiAssignMap().removeAssignsForParameter(parameter);
-    storePreferences();
+    editMidiAssigns([=](MidiAssignMap& map) { map.removeAssignsForParameter(parameter); });
 }
 
 void AM_AudioMan::clearMidiAssigns() {
+    editMidiAssigns([](MidiAssignMap& map) { map.removeAllAssigns(); });
+}
+
+void AM_AudioMan::editMidiAssigns(const std::function<void(MidiAssignMap&)>& edit) {
     if (!instanceRecord_ || !instanceRecord_->preferences)
         return;
-    instanceRecord_->preferences->getMidiAssignMap().removeAllAssigns();
-    storePreferences();
+    instanceRecord_->preferences->editMidiAssigns(*this, interCom_, edit);
+    saveMidiBankCache();
 }
 
 // Every tick: what the thread that delivers events has learned and chosen, and what it needs.
@@ -85,10 +86,9 @@ void AM_AudioMan::exchangeMidiSettings() {
     followMidiPrograms();
     if (!instanceRecord_ || !instanceRecord_->preferences)
         return;
-    MidiAssignMap& map = instanceRecord_->preferences->getMidiAssignMap();
-    if (controllerInput_.storeLearned(map) || instanceRecord_->preferences->isSavingDue())
-        storePreferences();
-    controllerInput_.follow(map);
+    if (controllerInput_.hasLearned() || instanceRecord_->preferences->isSavingDue())
+        editMidiAssigns([this](MidiAssignMap& map) { controllerInput_.storeLearned(map); });
+    controllerInput_.follow(instanceRecord_->preferences->getMidiAssignMap());
 }
 
 // ---- controller pages ---------------------------------------------------------------------------

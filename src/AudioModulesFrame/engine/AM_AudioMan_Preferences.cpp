@@ -91,6 +91,21 @@ void AM_AudioMan::applyPreference(const AudioPrefEnum& value) {
     preferenceChanged(value);
 }
 
+// What other instances and other programs have set.
+void AM_AudioMan::followPreferences() {
+    if (!instanceRecord_ || !instanceRecord_->preferences)
+        return;
+    AM_PreferencesAudio& preferences = *instanceRecord_->preferences;
+    preferences.followPreferences(description_);
+    preferences.followMidiAssigns(*this, interCom_);
+    const std::vector<const AudioPrefEnum*> values = preferences.getPreferences();
+    for (size_t i = 0; i < values.size(); ++i) {
+        if (i >= appliedPreferences_.size() || appliedPreferences_[i] != values[i])
+            applyPreference(*values[i]);
+    }
+    appliedPreferences_ = values;
+}
+
 void AM_AudioMan::loadPreferences() {
     AM_STD::trace("loadPreferences() - %s", description_.subProductName);
     {
@@ -98,10 +113,7 @@ void AM_AudioMan::loadPreferences() {
         if (!instanceRecord_->publicParameters)
             loadSharedSettings();
     }
-    if (instanceRecord_->preferences) {
-        for (const AudioPrefEnum* value : instanceRecord_->preferences->getPreferences())
-            applyPreference(*value);
-    }
+    followPreferences();
     parameterManager_->applyPublicParamTable(*instanceRecord_->publicParameters);
     setInitialState();
     loadDefaultPreset();
@@ -133,13 +145,6 @@ void AM_AudioMan::loadDefaultPreset() {
     if (loadPreset(*folder / "default.qpf"))
         setPresetName("initialize");  // to the user it is what a new instance sounds like
     parameterManager_->setAcceptEditorLines(false);
-}
-
-void AM_AudioMan::storePreferences() {
-    if (!instanceRecord_ || !instanceRecord_->preferences)
-        return;
-    instanceRecord_->preferences->saveMidiAssigns(*this, interCom_);
-    saveMidiBankCache();
 }
 
 void AM_AudioMan::saveMidiBankCache() const {

@@ -177,12 +177,10 @@ void AM_AudioMan::attachPreferences() {
         if (!instanceRecord_->preferences)
             instanceRecord_->preferences = findAudioPreferences(description_);
     }
-    if (!instanceRecord_->preferences) {
+    if (instanceRecord_->preferences)
+        instanceRecord_->preferences->followPreferences(description_);
+    else
         AM_STD::trace("AudioMan::engage: No preferences yet?!?");
-        return;
-    }
-    AudioPreferenceExtractor extractor(*instanceRecord_->preferences);
-    AM_Preferences::loadPreferences(description_, extractor);
 }
 
 // Stepped parameters whose values have names are shown by name.

@@ -44,6 +44,7 @@ class AM_ParaMan;
 class AM_ParameterInterface;
 class AM_StopWatch;
 class AudioPrefEnum;
+class MidiAssignMap;
 class PresetAdapter;
 enum class LoadMode : uint8_t;
 
@@ -391,8 +392,8 @@ public:
     void setPreference(std::string_view key, std::string_view valueName);
     const AudioPrefEnum* getPreference(std::string_view key) const;  // any thread
     bool isPreferenceOn(std::string_view key) const;  // false too when the edition lacks it
-    // Writes MIDI assignments and bank cache, and tells the editors.
-    void storePreferences();
+    // Writes the MIDI assignments and the bank cache, and tells the editors.
+    void editMidiAssigns(const std::function<void(MidiAssignMap&)>& edit);
     void saveMidiBankCache() const;
 
     // A text message to the editor.
@@ -455,6 +456,7 @@ private:
     void collectModules();
     void attachPreferences();
     void loadPreferences();  // AM_AudioMan_Preferences.cpp
+    void followPreferences();
     void setValueNameUnits();
     void checkModuleTree() const;
 
@@ -563,6 +565,7 @@ private:
     bool isBitwig_ = false;
     uint32_t latencyReports_;  // when the host is told the latency, see AM_AudioMan_Host.cpp
     int32_t ticksToSecond_ = 20;
+    std::vector<const AudioPrefEnum*> appliedPreferences_;
     int64_t lastTickTime_ = 0;  // nanoseconds
     uint32_t moduleLatency_ = 0;
     std::atomic<bool> latencyPending_{false};

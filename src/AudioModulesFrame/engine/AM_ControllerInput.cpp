@@ -199,9 +199,8 @@ double AM_ControllerInput::getTime(const Message& message) const {
     return static_cast<double>(samples) * globals.exactSecondsPerSample;
 }
 
-bool AM_ControllerInput::storeLearned(MidiAssignMap& map) {
-    bool hasLearned = false;
-    for (LearnedAssign learned; learned_.pop(learned); hasLearned = true) {
+void AM_ControllerInput::storeLearned(MidiAssignMap& map) {
+    for (LearnedAssign learned; learned_.pop(learned);) {
         using enum LearnedAssign::Change;
         if (learned.change == add)
             map.addAssign(learned.assign);
@@ -213,7 +212,6 @@ bool AM_ControllerInput::storeLearned(MidiAssignMap& map) {
             pair.controller -= lowHalfOffset;
         map.replaceAssign(learned.assign, pair);
     }
-    return hasLearned;
 }
 
 void AM_ControllerInput::follow(const MidiAssignMap& map) {

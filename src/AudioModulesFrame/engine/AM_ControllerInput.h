@@ -32,8 +32,10 @@ public:
     // Any thread: the bank that controller 0 has chosen.
     int32_t getBank() const { return bank_.load(std::memory_order_relaxed); }
 
-    // Main thread, every tick. Puts what was learned into the map; true when a learn has ended.
-    bool storeLearned(MidiAssignMap& map);
+    // Main thread, every tick: whether a learn has ended. The next one puts what was learned into the
+    // map.
+    bool hasLearned() const { return !learned_.isEmpty(); }
+    void storeLearned(MidiAssignMap& map);
     // Hands a changed map over to the other thread.
     void follow(const MidiAssignMap& map);
 

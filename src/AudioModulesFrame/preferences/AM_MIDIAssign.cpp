@@ -23,6 +23,16 @@ uint32_t MidiAssignMap::getRevision() const {
     return revision_;
 }
 
+std::optional<int32_t> MidiAssignMap::findAssign(const MidiAssign& assign, int32_t position) const {
+    const std::lock_guard guard(lock_);
+    const std::vector<MidiAssign>& assigns = content_.assigns;
+    if (position >= 0 && position < std::ssize(assigns) && assigns[position] == assign)
+        return position;
+    const auto found = std::ranges::find(assigns, assign);
+    return found == assigns.end() ? std::nullopt
+                                  : std::optional(static_cast<int32_t>(found - assigns.begin()));
+}
+
 bool MidiAssignMap::addAssign(const MidiAssign& assign) {
     return change([&](std::vector<MidiAssign>& assigns) {
         if (assigns.size() >= maximumAssigns) {

@@ -1,9 +1,12 @@
 // Which MIDI controller moves which parameter: the records, their pages and their file.
 #pragma once
 
+#include "Platform/AM_Platform.h"
+
 #include <array>
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -84,6 +87,9 @@ public:
     // Grows with every change; compare it to learn that a copy is outdated.
     uint32_t getRevision() const;
 
+    // Where a record stands that stood at that position when it was last seen.
+    std::optional<int32_t> findAssign(const MidiAssign& assign, int32_t position) const;
+
     // False when the map is full.
     bool addAssign(const MidiAssign& assign);
     // These two are false when there is no record at that position.
@@ -104,6 +110,13 @@ public:
     // Whole or not at all; success raises the write counter.
     bool writeMidiAssignFile(const std::filesystem::path& file,
                              const AM_IParameterProvider& provider) const;
+    // Takes in what other programs have written, edits, and writes the file, while no other program
+    // does the same. False when nothing could be written: the map then keeps the edit for the next
+    // time, also without a file.
+    bool editFile(const std::optional<std::filesystem::path>& file,
+                  const AM_IParameterProvider& provider, const std::function<void()>& edit);
+    // Takes in what other programs have written; true, and the write counter rises, when they have.
+    bool followFile(const std::filesystem::path& file, const AM_IParameterProvider& provider);
 
     // One line of the file, as editors send it too.
     static std::optional<MidiAssign> parseAssignLine(std::string_view line,
@@ -111,17 +124,24 @@ public:
     static std::string formatAssignLine(const MidiAssign& assign,
                                         const AM_IParameterProvider& provider);
 
-    // How many files this process has written; editors read the file again when it changed.
+    // How often this process has written a file or seen it written; editors read it again then.
     static uint32_t getWriteCounter();
 
 private:
     // Runs the edit under the lock; it says whether anything has changed.
     template <typename Edit>
     bool change(Edit edit);
+    bool read(const std::filesystem::path& file, const AM_IParameterProvider& provider);
+    bool write(const std::filesystem::path& file, const AM_IParameterProvider& provider) const;
+    bool takeNews(const std::filesystem::path& file, const AM_IParameterProvider& provider);
 
     mutable std::mutex lock_;
     Content content_;
     uint32_t revision_ = 0;
+
+    // Under the lock of the files
+    AM_Platform::FileStamp knownFile_;
+    bool hasUnwrittenEdits_ = false;
 };
 
 // "com.<maker>.<edition>.midiassign.txt" in the folder "Support"; nothing without a data folder.

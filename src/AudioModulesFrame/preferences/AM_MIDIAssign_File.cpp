@@ -5,8 +5,8 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/preferences/AM_MIDIAssign.h"
+#include "AudioModulesFrame/preferences/SettingsFileLock.h"
 #include "AudioModulesFrame/values/AM_IParameterProvider.h"
-#include "Platform/AM_Platform.h"
 
 #include <algorithm>
 #include <atomic>
@@ -68,7 +68,7 @@ std::string formatPageLine(const MidiAssignPage& page) {
 }  // namespace
 
 std::optional<std::filesystem::path> getMidiAssignPath(const ProductNames& names) {
-    auto path = SFindDirectory(FolderKind::support, FolderDomain::common, names);
+    auto path = findSettingsFolder(names);
     if (path)
         *path /= AM_STD::toText("com.%s.%s.midiassign.txt", names.maker, names.subProduct);
     return path;
@@ -81,6 +81,58 @@ uint32_t MidiAssignMap::getWriteCounter() {
 bool MidiAssignMap::readMidiAssignFile(const std::filesystem::path& file,
                                        const AM_IParameterProvider& provider) {
     const std::lock_guard guard(assignFileLock);
+    knownFile_ = AM_Platform::stampOf(file);
+    return read(file, provider);
+}
+
+bool MidiAssignMap::writeMidiAssignFile(const std::filesystem::path& file,
+                                        const AM_IParameterProvider& provider) const {
+    const std::lock_guard guard(assignFileLock);
+    return write(file, provider);
+}
+
+bool MidiAssignMap::editFile(const std::optional<std::filesystem::path>& file,
+                             const AM_IParameterProvider& provider,
+                             const std::function<void()>& edit) {
+    const std::lock_guard guard(assignFileLock);
+    if (!file) {
+        edit();
+        hasUnwrittenEdits_ = true;
+        return false;
+    }
+    const SettingsFileLock lock(*file);
+    takeNews(*file, provider);
+    edit();
+    hasUnwrittenEdits_ = !write(*file, provider);
+    knownFile_ = AM_Platform::stampOf(*file);
+    return !hasUnwrittenEdits_;
+}
+
+bool MidiAssignMap::followFile(const std::filesystem::path& file,
+                               const AM_IParameterProvider& provider) {
+    const std::lock_guard guard(assignFileLock);
+    const bool hasNews = takeNews(file, provider);
+    writeCounter += hasNews;
+    return hasNews;
+}
+
+// What couldn't be written yet joins what the file has.
+bool MidiAssignMap::takeNews(const std::filesystem::path& file,
+                             const AM_IParameterProvider& provider) {
+    const AM_Platform::FileStamp stamp = AM_Platform::stampOf(file);
+    if (std::exchange(knownFile_, stamp) == stamp)
+        return false;
+    const Content own = hasUnwrittenEdits_ ? getContent() : Content();
+    if (!read(file, provider))
+        return false;
+    for (const MidiAssign& assign : own.assigns) {
+        if (!findAssign(assign, 0))
+            addAssign(assign);
+    }
+    return true;
+}
+
+bool MidiAssignMap::read(const std::filesystem::path& file, const AM_IParameterProvider& provider) {
     AM_STD::trace("READING midiAssignFile");
     std::error_code error;
     const AM_FileView::Buffer content = std::filesystem::exists(file, error)
@@ -94,9 +146,8 @@ bool MidiAssignMap::readMidiAssignFile(const std::filesystem::path& file,
     return true;
 }
 
-bool MidiAssignMap::writeMidiAssignFile(const std::filesystem::path& file,
-                                        const AM_IParameterProvider& provider) const {
-    const std::lock_guard guard(assignFileLock);
+bool MidiAssignMap::write(const std::filesystem::path& file,
+                          const AM_IParameterProvider& provider) const {
     AM_STD::trace("WRITING midiAssignFile");
     const Content content = getContent();
     std::string text = header;

@@ -7,7 +7,7 @@
 #include "AM_STD/AM_TraceFormat.h"
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 #include "AudioModulesFrame/formats/AM_ScriptLine.h"
-#include "Platform/AM_Platform.h"
+#include "AudioModulesFrame/preferences/SettingsFileLock.h"
 
 #include <algorithm>
 #include <mutex>
@@ -19,16 +19,10 @@ constexpr const char* fileName = "com.%s.%s.Preferences.txt";
 constexpr const char* olderFileName = "com.%s.%s.UIprefs.txt";
 
 std::mutex fileLock;
-thread_local bool loadsFile = false;
-
-struct LoadingScope {
-    LoadingScope() { loadsFile = true; }
-    ~LoadingScope() { loadsFile = false; }
-};
 
 std::optional<std::filesystem::path> findFile(const ProcessDescription& description,
                                               std::string_view pattern) {
-    auto path = getDataFolderPath(FolderKind::support, FolderDomain::user, &description);
+    auto path = findSettingsFolder(productNames(description));
     if (path)
         *path /= AM_STD::toText(pattern, description.makerName, description.subProductName);
     return path;
@@ -47,6 +41,11 @@ bool readFile(const ProcessDescription& description, std::string_view pattern,
     }
     AM_Preferences::setPreferencesFromText(content.text(), storage);
     return true;
+}
+
+void readFiles(const ProcessDescription& description, AM_IPreferencesStorage& storage) {
+    if (!readFile(description, fileName, storage))
+        readFile(description, olderFileName, storage);
 }
 
 // Lines are written with the value at their end, so the quotes within it belong to it.
@@ -92,70 +91,117 @@ std::string onOneLine(std::string text) {
     return text;
 }
 
+// New lines go first.
+void merge(const std::vector<const AM_StoredPreference*>& changes,
+           std::vector<AM_StoredPreference>& entries) {
+    std::vector<AM_StoredPreference> merged;
+    for (const AM_StoredPreference* const change : changes) {
+        const auto known = std::ranges::find_if(
+            entries, [&](const AM_StoredPreference& entry) { return entry.isSameAs(*change); });
+        if (known == entries.end())
+            merged.push_back(*change);
+        else if (change->isChanged)
+            known->value = change->value;
+    }
+    std::ranges::move(entries, std::back_inserter(merged));
+    entries = std::move(merged);
+}
+
+std::string format(const AM_PreferenceContent& content) {
+    std::string text = onOneLine(AM_STD::toText("%s name='Author' id='0' value='%s'", lineKeyword,
+                                                content.author)) +
+                       '\n';
+    for (const AM_StoredPreference& entry : content.entries)
+        text +=
+            onOneLine(AM_STD::toText("%s name='Preference' id='%d' value='%s:%s:%s'", lineKeyword,
+                                     entry.id, entry.section, entry.key, entry.value)) +
+            '\n';
+    return text;
+}
+
 }  // namespace
 
 void AM_Preferences::loadPreferences(const ProcessDescription& description,
                                      AM_IPreferencesStorage& storage) {
     const std::lock_guard guard(fileLock);
-    const LoadingScope scope;
-    if (!readFile(description, fileName, storage))
-        readFile(description, olderFileName, storage);
+    readFiles(description, storage);
 }
 
-// "section:key:value". A backslash keeps a colon from separating, and stays in the text.
+bool AM_Preferences::followPreferences(const ProcessDescription& description,
+                                       AM_IPreferencesStorage& storage,
+                                       AM_Platform::FileStamp& known) {
+    const std::lock_guard guard(fileLock);
+    const auto file = findFile(description, fileName);
+    const AM_Platform::FileStamp stamp =
+        file ? AM_Platform::stampOf(*file) : AM_Platform::FileStamp();
+    if (std::exchange(known, stamp) == stamp)
+        return false;
+    readFiles(description, storage);
+    return true;
+}
+
+AM_PreferenceType AM_Preferences::typeOfSection(std::string_view section) {
+    return section == audioPreferenceSection ? AM_PreferenceType::audio
+                                             : AM_PreferenceType::ordinary;
+}
+
+// "section:key:value". Only the value may hold further colons; a backslash keeps one of the others
+// from separating, and stays in the text.
 void AM_Preferences::applyPreferenceRecord(std::string_view record, uint32_t id,
                                            AM_IPreferencesStorage& storage) {
-    std::vector<std::string_view> parts;
-    size_t start = 0;
-    for (size_t i = 0; i <= record.size(); ++i) {
-        const bool isSeparator =
-            i == record.size() || (record[i] == ':' && (i == 0 || record[i - 1] != '\\'));
-        if (isSeparator) {
-            parts.push_back(record.substr(start, i - start));
-            start = i + 1;
-        }
-    }
-    if (parts.size() != 3) {
+    const auto findSeparator = [record](size_t start) {
+        size_t place = record.find(':', start);
+        while (place != record.npos && place > 0 && record[place - 1] == '\\')
+            place = record.find(':', place + 1);
+        return place;
+    };
+    const size_t first = findSeparator(0);
+    const size_t second = first == record.npos ? first : findSeparator(first + 1);
+    if (second == record.npos) {
         AM_STD::trace("Detected strange number of strings for prefs property '%s'", record);
         return;
     }
-    const bool isAudio = parts[0] == audioPreferenceSection;
-    storage.setPreference(parts[0], parts[1], parts[2], id,
-                          isAudio ? AM_PreferenceType::audio : AM_PreferenceType::ordinary);
+    const std::string_view section = record.substr(0, first);
+    const AM_PreferenceType type = typeOfSection(section);
+    std::string_view value = record.substr(second + 1);
+    if (type == AM_PreferenceType::audio && value == "None")  // as older editors wrote it
+        value = "none";
+    storage.setPreference(section, record.substr(first + 1, second - first - 1), value, id, type);
 }
 
 void AM_Preferences::setPreferencesFromText(std::string_view text,
                                             AM_IPreferencesStorage& storage) {
     AM_ScriptLine line;
     AM_STD::TextCursor cursor{text};
-    char buffer[256];
+    char buffer[1024];
     while (AM_STD::getNextLine(cursor, buffer) != 0)
         readLine(buffer, line, storage);
 }
 
-bool AM_Preferences::storePreferences(const std::vector<const AM_StoredPreference*>& entries,
-                                      const ProcessDescription& description,
-                                      std::string_view author) {
-    std::string text =
-        onOneLine(AM_STD::toText("%s name='Author' id='0' value='%s'", lineKeyword, author)) + '\n';
-    for (const AM_StoredPreference* entry : entries)
-        text +=
-            onOneLine(AM_STD::toText("%s name='Preference' id='%d' value='%s:%s:%s'", lineKeyword,
-                                     entry->id, entry->section, entry->key, entry->value)) +
-            '\n';
-
-    const std::lock_guard guard(fileLock);
-    const auto file = findFile(description, fileName);
-    std::error_code error;
-    if (file && std::filesystem::exists(*file, error) &&
-        AM_FileView::FileMap::open(*file).text() == text)
-        return true;  // also where nothing may be written
-    if (file && AM_Platform::writeFileSafely(*file, text))
-        return true;
-    AM_STD::trace("Can't store UI Preferences");
-    return false;
+void AM_PreferenceContent::setPreference(std::string_view section, std::string_view key,
+                                         std::string_view value, uint32_t id, AM_PreferenceType) {
+    entries.push_back({std::string(section), std::string(key), std::string(value), id});
 }
 
-bool AM_Preferences::isLoading() {
-    return loadsFile;
+bool AM_Preferences::storePreferences(const std::vector<const AM_StoredPreference*>& entries,
+                                      const ProcessDescription& description,
+                                      std::optional<std::string_view> author) {
+    const std::lock_guard guard(fileLock);
+    if (const auto file = findFile(description, fileName)) {
+        const SettingsFileLock lock(*file);
+        AM_PreferenceContent content;
+        readFiles(description, content);
+        merge(entries, content.entries);
+        if (author)
+            content.author = *author;
+        const std::string text = format(content);
+        std::error_code error;
+        if (std::filesystem::exists(*file, error) &&
+            AM_FileView::FileMap::open(*file).text() == text)
+            return true;  // also where nothing may be written
+        if (AM_Platform::writeFileSafely(*file, text))
+            return true;
+    }
+    AM_STD::trace("Can't store UI Preferences");
+    return false;
 }

@@ -1,7 +1,10 @@
 // The file in which an edition keeps what its user has chosen.
 #pragma once
 
+#include "Platform/AM_Platform.h"
+
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -32,30 +35,53 @@ public:
     virtual void setAuthor(std::string_view author) = 0;
 };
 
-// One line of the preference file; every text has at most 31 characters.
+// One line of the preference file. Section and key have at most 31 characters.
 struct AM_StoredPreference {
     std::string section;
     std::string key;
     std::string value;
     uint32_t id = 0;
+    bool isChanged = false;  // by the user, since the file was written
+
+    bool operator==(const AM_StoredPreference&) const = default;
+    bool isSameAs(const AM_StoredPreference& other) const {
+        return id == other.id && section == other.section && key == other.key;
+    }
 };
 
-// The file "com.<maker>.<edition>.Preferences.txt" in the folder "Support". One lock serves all
-// instances and editors of the process. Any thread but the audio thread.
+// What a preference file holds.
+struct AM_PreferenceContent : AM_IPreferencesStorage {
+    void setPreference(std::string_view section, std::string_view key, std::string_view value,
+                       uint32_t id, AM_PreferenceType type) override;
+    const char* getPreference(std::string_view, std::string_view, uint32_t) override {
+        return nullptr;
+    }
+    void setAuthor(std::string_view name) override { author = name; }
+
+    std::string author;
+    std::vector<AM_StoredPreference> entries;
+};
+
+// The file "com.<maker>.<edition>.Preferences.txt" in the folder "Support". Other programs change
+// it too. One lock serves all instances and editors of the process. Any thread but the audio
+// thread.
 namespace AM_Preferences {
 
 // Reads the edition's file, or the one that older versions wrote.
 void loadPreferences(const ProcessDescription& description, AM_IPreferencesStorage& storage);
-// Whole or not at all.
+// The same if anybody has written the file since `known`, which then knows the file as it is.
+bool followPreferences(const ProcessDescription& description, AM_IPreferencesStorage& storage,
+                       AM_Platform::FileStamp& known);
+// Puts into the file what the user has changed, and what the file doesn't have yet; everything else
+// in it stays. Whole or not at all. Without an author that of the file stays as well.
 bool storePreferences(const std::vector<const AM_StoredPreference*>& entries,
-                      const ProcessDescription& description, std::string_view author);
+                      const ProcessDescription& description,
+                      std::optional<std::string_view> author);
+AM_PreferenceType typeOfSection(std::string_view section);
 
 // One preference, as "section:key:value".
 void applyPreferenceRecord(std::string_view record, uint32_t id, AM_IPreferencesStorage& storage);
 // The lines of a preference file.
 void setPreferencesFromText(std::string_view text, AM_IPreferencesStorage& storage);
-
-// True on a thread that is reading a file; what arrives there then isn't stored again.
-bool isLoading();
 
 }  // namespace AM_Preferences

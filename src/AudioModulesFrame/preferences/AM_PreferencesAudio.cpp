@@ -41,6 +41,21 @@ const AudioPrefEnum* AM_PreferencesAudio::setPreference(std::string_view key,
     return nullptr;
 }
 
+// Only what is new in the file: an instance may have left an option for the session.
+void AM_PreferencesAudio::followPreferences(const ProcessDescription& description) {
+    const std::lock_guard guard(followLock_);
+    AM_PreferenceContent content;
+    if (!AM_Preferences::followPreferences(description, content, knownFile_))
+        return;
+    AudioPreferenceExtractor extractor(*this);
+    for (const AM_StoredPreference& entry : content.entries) {
+        if (std::ranges::find(stored_, entry) == stored_.end())
+            extractor.setPreference(entry.section, entry.key, entry.value, entry.id,
+                                    AM_Preferences::typeOfSection(entry.section));
+    }
+    stored_ = std::move(content.entries);
+}
+
 void AudioPreferenceExtractor::setPreference(std::string_view, std::string_view key,
                                              std::string_view value, uint32_t,
                                              AM_PreferenceType type) {
@@ -66,13 +81,25 @@ void AM_PreferencesAudio::loadMidiAssigns(const AM_IParameterProvider& provider)
         midiAssigns_.readMidiAssignFile(*file, provider);
 }
 
-void AM_PreferencesAudio::saveMidiAssigns(const AM_IParameterProvider& provider,
-                                          iMessageSender* interCom) {
+void AM_PreferencesAudio::editMidiAssigns(const AM_IParameterProvider& provider,
+                                          iMessageSender* interCom,
+                                          const std::function<void(MidiAssignMap&)>& edit) {
     const auto file = getMidiAssignPath(names_);
-    const bool isWritten = file && midiAssigns_.writeMidiAssignFile(*file, provider);
+    const bool isWritten = midiAssigns_.editFile(file, provider, [&] { edit(midiAssigns_); });
     unstored_.note(isWritten || !file);
     if (!isWritten)
         AM_STD::trace("ERROR: Can't write MIDI Assign file.");
+    announceMidiAssigns(interCom);
+}
+
+void AM_PreferencesAudio::followMidiAssigns(const AM_IParameterProvider& provider,
+                                            iMessageSender* interCom) {
+    const auto file = getMidiAssignPath(names_);
+    if (file && midiAssigns_.followFile(*file, provider))
+        announceMidiAssigns(interCom);
+}
+
+void AM_PreferencesAudio::announceMidiAssigns(iMessageSender* interCom) {
     if (!interCom)
         return;
     const std::string version = std::to_string(MidiAssignMap::getWriteCounter());
@@ -82,11 +109,24 @@ void AM_PreferencesAudio::saveMidiAssigns(const AM_IParameterProvider& provider,
     interCom->tellAudioMan(AM_Message_MidiAssignChanged);
 }
 
+// An editor names a record by its position in the map as this process knows it. Other programs may
+// have moved it since.
+void AM_PreferencesAudio::editMidiAssign(int32_t position, const AM_IParameterProvider& provider,
+                                         iMessageSender* interCom,
+                                         const std::function<void(int32_t)>& edit) {
+    const std::vector<MidiAssign> known = midiAssigns_.getContent().assigns;
+    if (position < 0 || position >= std::ssize(known))
+        return AM_STD::trace("error: there is no MIDI assign %d", position);
+    editMidiAssigns(provider, interCom, [&](const MidiAssignMap& map) {
+        if (const auto place = map.findAssign(known[position], position))
+            edit(*place);
+    });
+}
+
 void AM_PreferencesAudio::receiveCom(std::string_view command, std::string_view value,
                                      iMessageSender* interCom,
                                      const AM_IParameterProvider& provider) {
     int32_t position = -1;
-    bool isDone = false;
     if (command == "SINGLE_MIDI_ASSIGN_CHANGED") {
         const size_t delimiter = value.find("->");
         if (delimiter == value.npos) {
@@ -94,20 +134,18 @@ void AM_PreferencesAudio::receiveCom(std::string_view command, std::string_view 
             return;
         }
         AM_STD::SScanf(value.substr(0, delimiter), "%d", &position);
-        const auto assign = MidiAssignMap::parseAssignLine(value.substr(delimiter + 2), provider);
-        isDone = assign && midiAssigns_.setAssign(position, *assign);
-        if (!isDone)
-            AM_STD::trace("ERROR: AM_PreferencesAudio::receiveCom -> wtf are you sending me?");
+        if (const auto assign =
+                MidiAssignMap::parseAssignLine(value.substr(delimiter + 2), provider))
+            editMidiAssign(position, provider, interCom,
+                           [&](int32_t place) { midiAssigns_.setAssign(place, *assign); });
     } else if (command == "ADD_MIDI_ASSIGN") {
         // Also when the map is full: the editor has to learn that its record wasn't taken.
-        const auto assign = MidiAssignMap::parseAssignLine(value, provider);
-        isDone = assign.has_value();
-        if (assign)
-            midiAssigns_.addAssign(*assign);
+        if (const auto assign = MidiAssignMap::parseAssignLine(value, provider))
+            editMidiAssigns(provider, interCom,
+                            [&](MidiAssignMap& map) { map.addAssign(*assign); });
     } else if (command == "SINGLE_MIDI_ASSIGN_DELETED") {
         AM_STD::SScanf(value, "%d", &position);
-        isDone = midiAssigns_.removeAssign(position);
+        editMidiAssign(position, provider, interCom,
+                       [&](int32_t place) { midiAssigns_.removeAssign(place); });
     }
-    if (isDone)
-        saveMidiAssigns(provider, interCom);
 }

@@ -10,6 +10,8 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <functional>
+#include <mutex>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -54,27 +56,41 @@ public:
     const AudioPrefEnum* findPreference(std::string_view key) const;
     // Sets an option by the name of a value; null when either is unknown.
     const AudioPrefEnum* setPreference(std::string_view key, std::string_view valueName);
+    // Takes from the preference file what has changed there since the last call.
+    void followPreferences(const ProcessDescription& description);
     // The current values, in the order in which they are applied.
     std::vector<const AudioPrefEnum*> getPreferences() const;
 
     MidiAssignMap& getMidiAssignMap() { return midiAssigns_; }
     // Reads the assignments that earlier sessions have left.
     void loadMidiAssigns(const AM_IParameterProvider& provider);
-    // Writes them, and tells editors and instances.
-    void saveMidiAssigns(const AM_IParameterProvider& provider, iMessageSender* interCom);
+    // Edits and writes them, and tells editors and instances. What other programs have written
+    // stays.
+    void editMidiAssigns(const AM_IParameterProvider& provider, iMessageSender* interCom,
+                         const std::function<void(MidiAssignMap&)>& edit);
     // Whether assignments that couldn't be written are to be saved once more.
     bool isSavingDue() const { return unstored_.isAttemptDue(); }
+    // Takes in what other programs have written.
+    void followMidiAssigns(const AM_IParameterProvider& provider, iMessageSender* interCom);
     // Edits of the MIDI assignments, sent by an editor.
     void receiveCom(std::string_view command, std::string_view value, iMessageSender* interCom,
                     const AM_IParameterProvider& provider);
 
 private:
+    void announceMidiAssigns(iMessageSender* interCom);
+    void editMidiAssign(int32_t position, const AM_IParameterProvider& provider,
+                        iMessageSender* interCom, const std::function<void(int32_t)>& edit);
+
     ProductNames names_;
     MidiAssignMap midiAssigns_;
     UnstoredSettings unstored_;
     static constexpr size_t maximumOptions = 16;
     std::array<std::atomic<const AudioPrefEnum*>, maximumOptions> current_{};
     size_t numOptions_ = 0;
+
+    std::mutex followLock_;
+    AM_Platform::FileStamp knownFile_;
+    std::vector<AM_StoredPreference> stored_;  // as the file had them
 };
 
 // Fills the engine's options from a preference file.

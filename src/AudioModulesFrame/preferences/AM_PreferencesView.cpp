@@ -11,6 +11,7 @@ namespace {
 
 constexpr size_t maximumRegistries = 32;
 constexpr size_t maximumText = 31;
+constexpr size_t maximumValue = 255;
 constexpr size_t maximumAuthor = 126;
 
 std::vector<std::unique_ptr<AM_PreferencesView>>& registries() {
@@ -95,9 +96,11 @@ void AM_PreferencesView::setPreferenceValue(std::string_view section, std::strin
         entry->stored = {std::string(section), std::string(key), {}, id};
         entry->type = type;
     }
-    entry->stored.value = AM_STD::cutAtCharacter(value, maximumText);
-    if (store && isStored(*entry) && !AM_Preferences::isLoading())
-        savePreferences(description, getAuthor());
+    entry->stored.value = AM_STD::cutAtCharacter(value, maximumValue);
+    if (store && isStored(*entry)) {
+        entry->stored.isChanged = true;
+        savePreferences(description);
+    }
     if (!notify)
         return;
     const AM_StoredPreference told = entry->stored;
@@ -108,15 +111,49 @@ void AM_PreferencesView::setPreferenceValue(std::string_view section, std::strin
     }
 }
 
-void AM_PreferencesView::savePreferences(const ProcessDescription& description,
-                                         std::string_view author) {
+void AM_PreferencesView::savePreferences(const ProcessDescription& description) {
+    const std::vector<AM_PreferenceEntry*> entries = getPreferences();
     std::vector<const AM_StoredPreference*> lines;
-    for (const AM_PreferenceEntry* const entry : getPreferences())
+    for (const AM_PreferenceEntry* const entry : entries)
         lines.push_back(&entry->stored);
+    const bool hasNewAuthor = getAuthor() != storedAuthor_;
+    const bool isStored = AM_Preferences::storePreferences(
+        lines, description, hasNewAuthor ? std::optional(getAuthor()) : std::nullopt);
     const bool hasFolder = getDataFolderPath(FolderKind::support, FolderDomain::user, &description,
                                              CreationMode::asPathOnly)
                                .has_value();
-    unstored_.note(AM_Preferences::storePreferences(lines, description, author) || !hasFolder);
+    unstored_.note(isStored || !hasFolder);
+    if (!isStored)
+        return;
+    storedAuthor_ = getAuthor();
+    for (AM_PreferenceEntry* const entry : entries)
+        entry->stored.isChanged = false;
+}
+
+void AM_PreferencesView::loadPreferences(const ProcessDescription& description) {
+    AM_PreferenceContent content;
+    AM_Preferences::loadPreferences(description, content);
+    take(content, description, false);
+}
+
+void AM_PreferencesView::followPreferences(const ProcessDescription& description) {
+    AM_PreferenceContent content;
+    if (AM_Preferences::followPreferences(description, content, knownFile_))
+        take(content, description, true);
+}
+
+void AM_PreferencesView::take(const AM_PreferenceContent& content,
+                              const ProcessDescription& description, bool onlyNews) {
+    if (content.author != storedAuthor_ && !content.author.empty())
+        setAuthor(content.author);
+    storedAuthor_ = content.author;
+    for (const auto& [section, key, value, id, isChanged] : content.entries) {
+        const AM_PreferenceEntry* const own = findPreference(section, key, id);
+        const bool isNews = !own || (!own->stored.isChanged && own->stored.value != value);
+        if (isNews || (!onlyNews && !own->stored.isChanged))
+            setPreferenceValue(section, key, value, id, AM_Preferences::typeOfSection(section),
+                               description, false, true);
+    }
 }
 
 void AM_PreferencesView::registerListenerToPreference(AM_PreferenceEntry* entry,

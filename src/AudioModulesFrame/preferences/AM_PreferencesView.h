@@ -50,13 +50,19 @@ public:
     std::vector<AM_PreferenceEntry*> getDefaultProperties() const { return select(false); }
     // Of these, the ones that no listener follows.
     void forgetDefaultProperties();
-    // Sets or creates an entry; `store` writes the file, `notify` tells the listeners.
+    // Sets or creates an entry; `store` writes the file, `notify` tells the listeners. Values have
+    // at most 255 characters, as file names do.
     void setPreferenceValue(std::string_view section, std::string_view key, std::string_view value,
                             uint32_t id, AM_PreferenceType type,
                             const ProcessDescription& description, bool store, bool notify);
-    void savePreferences(const ProcessDescription& description, std::string_view author);
+    void savePreferences(const ProcessDescription& description);
     // What the file doesn't have because it couldn't be written.
     const UnstoredSettings& getUnstored() const { return unstored_; }
+    // Reads the file and tells the listeners every value; those that the user has set and that
+    // couldn't be written yet stay.
+    void loadPreferences(const ProcessDescription& description);
+    // Every second: what other programs have written since, and only that.
+    void followPreferences(const ProcessDescription& description);
 
     // A listener may come and go while it is being told of a change.
     void registerListenerToPreference(AM_PreferenceEntry* entry,
@@ -78,10 +84,14 @@ private:
     explicit AM_PreferencesView(std::string_view editionName) : editionName_(editionName) {}
 
     std::vector<AM_PreferenceEntry*> select(bool areStored) const;
+    void take(const AM_PreferenceContent& content, const ProcessDescription& description,
+              bool onlyNews);
 
     std::string editionName_;
     MidiAssignMap midiAssigns_;
     UnstoredSettings unstored_;
+    AM_Platform::FileStamp knownFile_;
+    std::string storedAuthor_;                                  // as the file has it
     std::vector<std::unique_ptr<AM_PreferenceEntry>> entries_;  // newest first
 };
 

@@ -169,6 +169,20 @@ void Transaction::commit() {
     isCommitted_ = true;
 }
 
+bool isHeldByAnother(const Connection& connection) {
+    const std::unique_lock lock(connection.shared_->transactionMutex, std::try_to_lock);
+    if (!lock)
+        return true;
+    if (connection.shared_->openTransactions > 0)
+        return false;
+    sqlite3* const handle = connection.handle();
+    sqlite3_busy_timeout(handle, 0);
+    const int result =
+        sqlite3_exec(handle, "BEGIN IMMEDIATE; ROLLBACK;", nullptr, nullptr, nullptr);
+    sqlite3_busy_timeout(handle, static_cast<int>(busyTime.count()));
+    return result == SQLITE_BUSY;
+}
+
 WorkLimit::WorkLimit(const Connection& connection, int instructions)
     : handle_(connection.handle()) {
     sqlite3_mutex_enter(sqlite3_db_mutex(handle_));

@@ -77,6 +77,7 @@ private:
     friend class Statement;
     friend class Transaction;
     friend class WorkLimit;
+    friend bool isHeldByAnother(const Connection& connection);
     struct Shared;
 
     sqlite3* handle() const;
@@ -157,6 +158,9 @@ private:
     bool isNested_ = false;
     bool isCommitted_ = false;
 };
+
+// Whether a transaction would have to wait for another thread or connection; never waits itself.
+bool isHeldByAnother(const Connection& connection);
 
 // While it lives, a statement that takes more than so many of SQLite's instructions throws
 // exceptions::interrupt, on every machine alike. Other threads' calls on the connection wait.

@@ -176,6 +176,8 @@ public:
 
     // Makes one change of many, which is much quicker. It is undone as a whole on a false answer.
     bool changeTogether(const std::function<bool()>& changes);
+    // Whether a change would have to wait for another thread or program.
+    bool isHeldByAnother() const { return AM_Sqlite::isHeldByAnother(connection_); }
 
     // Reads the file and adds it; a file that is known already keeps its ID and marks. Nothing for
     // files that the index leaves out.
@@ -214,11 +216,14 @@ public:
     // Tags and marks
 
     bool hasTag(PresetID preset, TagID tag) const;
-    // False also for an eleventh category.
+    // How many of the files have a tag from that range.
+    std::size_t countTagged(const std::vector<Path>& files, TagID lowest, TagID highest) const;
+    // False for an eleventh category.
+    bool hasRoomForTag(PresetID preset, TagID tag) const;
+    // False also without room for it.
     bool addTag(PresetID preset, TagID tag);
     bool removeTag(PresetID preset, TagID tag) { return removeTagRange(preset, tag, tag); }
     bool removeTagRange(PresetID preset, TagID lowest, TagID highest);
-    std::uint32_t countDescriptionTags(PresetID preset) const;
 
     // Makes junk or a favourite set the preset's one mark; noMark clears it.
     bool setTagInGroup(PresetID preset, std::int32_t mark);

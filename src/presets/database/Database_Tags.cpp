@@ -4,6 +4,9 @@
 #include "presets/database/KeptMarks.h"
 #include "presets/database/PresetRecord.h"
 
+#include <set>
+#include <unordered_map>
+
 namespace AM_Presets {
 
 namespace {
@@ -30,13 +33,40 @@ bool Database::addTag(PresetID preset, TagID tag) {
     if (tag < 0)
         return false;
     rereadIfChanged(preset);
-    if (hasTag(preset, tag))
-        return true;
+    return hasTag(preset, tag) ||
+           (hasRoomForTag(preset, tag) && change([&] { insertTagRow(connection_, preset, tag); }));
+}
+
+bool Database::hasRoomForTag(PresetID preset, TagID tag) const {
     const AM_Tags::TagGroup* group = tagDescription_.findGroupOfTag(tag);
-    if (group && group->parentID &&
-        countCategoryTags(getPresetMeta(preset), tagDescription_) >= mostCategoryTags)
-        return false;
-    return change([&] { insertTagRow(connection_, preset, tag); });
+    return !group || !group->parentID ||
+           countCategoryTags(getPresetMeta(preset), tagDescription_) < mostCategoryTags;
+}
+
+// One query for each folder: drags may hold thousands of presets.
+std::size_t Database::countTagged(const std::vector<Path>& files, TagID lowest,
+                                  TagID highest) const {
+    std::unordered_map<std::string, std::set<std::string>> namesByFolder;
+    for (const Path& file : files)
+        namesByFolder[file.parent_path()].insert(file.filename());
+    return attempt([&] {
+        AM_Sqlite::Statement tagged(
+            connection_,
+            "SELECT name, format FROM main.presets p WHERE path=? AND EXISTS (SELECT 1 FROM "
+            "main.tagMap t WHERE t.presetID=p.presetID AND tagID BETWEEN ? AND ?);");
+        std::size_t count = 0;
+        for (const auto& [folder, names] : namesByFolder) {
+            const std::optional<DbPath> place = toDatabasePath(folder);
+            if (!place)
+                continue;
+            tagged.with(place->text(), lowest, highest);
+            while (tagged.step())
+                count += names.contains(
+                    tagged.columnText(0) +
+                    std::string(presetExtensionForKind(PresetFileKind(tagged.columnInt64(1)))));
+        }
+        return count;
+    });
 }
 
 bool Database::removeTagRange(PresetID preset, TagID lowest, TagID highest) {
@@ -46,12 +76,6 @@ bool Database::removeTagRange(PresetID preset, TagID lowest, TagID highest) {
                              "DELETE FROM main.tagMap WHERE presetID=? AND tagID>=? AND tagID<=?;")
             .run(preset, lowest, highest);
     });
-}
-
-std::uint32_t Database::countDescriptionTags(PresetID preset) const {
-    return queryCount(
-        fmt::format("SELECT COUNT(*) FROM main.tagMap WHERE presetID={} AND tagID>={};", preset,
-                    firstDescriptionTag));
 }
 
 bool Database::isMark(std::int32_t mark) const {

@@ -9,6 +9,8 @@
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetTransfers.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 namespace {
 
@@ -29,7 +31,7 @@ std::uint32_t possibleOperations(const PresetTransfers::PasteInfo& info, std::ui
     return possible & (Operation::move | Operation::copy);
 }
 
-// Within a volume things are moved, between volumes copied; Ctrl and Shift turn that round.
+// Within the library and a volume things are moved, else copied; Ctrl and Shift turn that round.
 std::uint32_t chooseOperation(const PresetTransfers::PasteInfo& info,
                               const AM_DragDrop::Session& session) {
     const bool holdsControl = session.keys() & AM_DragDrop::Key::control;
@@ -37,8 +39,8 @@ std::uint32_t chooseOperation(const PresetTransfers::PasteInfo& info,
         possibleOperations(info, session.allowedOperations(), holdsControl);
     if (possible != (Operation::move | Operation::copy))
         return possible;
-    const bool prefersMove =
-        info.sameRootCount == info.count || (session.keys() & AM_DragDrop::Key::shift);
+    const bool prefersMove = (info.sameRootCount == info.count && info.outsideCount == 0) ||
+                             (session.keys() & AM_DragDrop::Key::shift);
     return prefersMove ? Operation::move : Operation::copy;
 }
 
@@ -96,7 +98,18 @@ void PresetFileFolder::remove() {
     list_.files().deleteFolder(*this);
 }
 
+PresetFileFolder& PresetFileFolder::getDropTarget(AM_DragDrop::Session& session) {
+    PresetFileFolder* const user = list_.tree().findDomainFolder(AM_Presets::userRootName);
+    const bool isProducts = user && getDBPath().isWithin(DbPath(AM_Presets::localRootName));
+    const auto comesFromOutside = [&] {
+        return list_.transfers().canPasteFromClipboard(*this, session.content()).outsideCount > 0;
+    };
+    return isProducts && comesFromOutside() ? *user : *this;
+}
+
 AM_DragDrop::DropDescription PresetFileFolder::describeDrop(AM_DragDrop::Session& session) {
+    if (PresetFileFolder& target = getDropTarget(session); &target != this)
+        return target.describeDrop(session);
     const PresetTransfers::PasteInfo info =
         list_.transfers().canPasteFromClipboard(*this, session.content());
     const std::uint32_t operation = chooseOperation(info, session);
@@ -112,6 +125,12 @@ AM_DragDrop::DropDescription PresetFileFolder::describeDrop(AM_DragDrop::Session
 }
 
 PresetFolder::Paths PresetFileFolder::performDrop(AM_DragDrop::Session& session) {
+    if (PresetFileFolder& target = getDropTarget(session); &target != this) {
+        const Paths arrived = target.performDrop(session);
+        if (!arrived.empty())
+            list_.shown().showFolder(target);
+        return arrived;
+    }
     if (session.chosenOperation() == Operation::move)
         return list_.transfers().moveFromClipboard(*this, session.content());
     if (session.chosenOperation() == Operation::copy ||

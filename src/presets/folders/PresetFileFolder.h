@@ -30,6 +30,8 @@ public:
     bool canRemove() const override;
     void remove() override;
 
+    // Where a drop goes: what comes from outside joins the user's presets, not the product's own.
+    PresetFileFolder& getDropTarget(AM_DragDrop::Session& session);
     Paths performDrop(AM_DragDrop::Session& session) override;
     std::uint32_t getDragOperations(FolderDragMode mode) const override;
     void addToClipboard(AM_Clipboard::Clipboard& clipboard, FolderDragMode mode) override;

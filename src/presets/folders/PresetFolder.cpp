@@ -8,6 +8,7 @@
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetNotices.h"
 #include "presets/lists/PresetTree.h"
 
 #include <deque>
@@ -199,8 +200,13 @@ void PresetFolder::addRemoveEntry(AM_Menu::Menu& menu) {
 }
 
 AM_DragDrop::DropDescription PresetFolder::getDropDescription(AM_DragDrop::Session& session) {
-    AM_DragDrop::DropDescription description =
-        list_.library().canWrite() ? describeDrop(session) : AM_DragDrop::DropDescription();
+    const std::string question =
+        fmt::format("{} {} {} {}", list_.notices().getRevision(), list_.library().canWrite(),
+                    session.keys(), getDBPath().text());
+    auto& [known, description] = session.core().keptAnswer;
+    if (std::exchange(known, question) != question)
+        description =
+            list_.library().canWrite() ? describeDrop(session) : AM_DragDrop::DropDescription();
     session.setChosenOperation(description.operation);
     return description;
 }

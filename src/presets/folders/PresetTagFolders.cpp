@@ -11,15 +11,11 @@
 
 namespace {
 
-template <typename Predicate>
-std::size_t countKnownPresets(const ModulePresetList& list, const PresetFolder::Paths& files,
-                              Predicate predicate) {
+std::size_t countTagged(const ModulePresetList& list, const PresetFolder::Paths& files,
+                        AM_Presets::TagID lowest, AM_Presets::TagID highest) {
     const AM_Presets::Database* database =
         list.library().getDatabase(LibraryDatabase::Access::read);
-    return std::ranges::count_if(files, [&](const std::filesystem::path& file) {
-        const auto preset = database ? database->getPresetIDForPath(file) : std::nullopt;
-        return preset && predicate(*database, *preset);
-    });
+    return database ? database->countTagged(files, lowest, highest) : 0;
 }
 
 PresetFolder::Paths droppedNativePresets(AM_DragDrop::Session& session, ModulePresetList& list) {
@@ -56,9 +52,7 @@ AM_DragDrop::DropDescription PresetTagFolder::describeDrop(AM_DragDrop::Session&
     const Paths presets = droppedNativePresets(session, list_);
     if (presets.empty())
         return {};
-    const std::size_t tagged = countKnownPresets(
-        list_, presets,
-        [this](const auto& database, auto id) { return database.hasTag(id, tag_); });
+    const std::size_t tagged = countTagged(list_, presets, tag_, tag_);
     if (tagged == presets.size())
         return refuseDrop(list_.prompts().text(
             tagged == 1 ? "Preset has already Tag {tagName}" : "Presets have already Tag {tagName}",
@@ -91,9 +85,9 @@ PresetQuery PresetUntaggedFolder::getQuery() const {
 }
 
 AM_DragDrop::DropDescription PresetUntaggedFolder::describeDrop(AM_DragDrop::Session& session) {
-    const std::size_t tagged = countKnownPresets(
-        list_, droppedNativePresets(session, list_),
-        [](const auto& database, auto id) { return database.countDescriptionTags(id) > 0; });
+    const std::size_t tagged =
+        countTagged(list_, droppedNativePresets(session, list_), AM_Presets::firstDescriptionTag,
+                    std::numeric_limits<AM_Presets::TagID>::max());
     if (tagged == 0)
         return {};
     return offerDrop(session, tagged, AM_Clipboard::Operation::assign,

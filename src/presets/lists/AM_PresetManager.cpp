@@ -148,7 +148,6 @@ std::string modulePresetFolderName(std::string_view moduleName) {
 std::unique_ptr<ModulePresetList> AM_PresetManager::createPresetList(
     AM_ViewMan& viewMan, const PresetListRequest& request) {
     auto list = std::make_unique<ModulePresetList>(viewMan, request);
-    moduleTypeNames_.emplace(list->getFolderName(), list->getShortTypeName());
     if (!list->isMainList()) {
         addModuleRootFolder(*list);
         return list;

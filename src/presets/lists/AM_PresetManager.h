@@ -22,11 +22,6 @@ public:
     std::unique_ptr<ModulePresetList> createPresetList(AM_ViewMan& viewMan,
                                                        const PresetListRequest& request);
 
-    // The short module type for each folder name that a list has had so far.
-    const std::map<std::string, std::string>& getModuleTypeNames() const {
-        return moduleTypeNames_;
-    }
-
 private:
     void scanPresetFolders(ModulePresetList& list, const std::filesystem::path& scripts);
     std::shared_ptr<AM_Presets::Database> getOrCreateDatabase(ModulePresetList& list,
@@ -34,7 +29,6 @@ private:
                                                               const std::filesystem::path& scripts);
 
     std::map<std::filesystem::path, std::shared_ptr<AM_Presets::Database>> databases_;
-    std::map<std::string, std::string> moduleTypeNames_;
 };
 
 AM_PresetManager& getPresetManager();

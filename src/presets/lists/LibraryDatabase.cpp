@@ -1,6 +1,9 @@
 // Access to the database, its scans, and what is missing on the disk.
 #include "presets/lists/LibraryDatabase.h"
 
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/dialogs/AM_Modal.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetNotices.h"
 #include "presets/lists/PresetTree.h"
@@ -43,6 +46,18 @@ AM_Presets::Database* LibraryDatabase::getDatabase(Access access) const {
     const bool isAllowed =
         access == Access::any || (access == Access::read ? canRead() : canWrite());
     return isAllowed ? database_.get() : nullptr;
+}
+
+AM_Presets::Database* LibraryDatabase::awaitWriting() const {
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::seconds patience{5};
+    const auto end = Clock::now() + patience;
+    const Database* const known = getDatabase(Access::write);
+    if (!known || !known->isHeldByAnother())
+        return getDatabase(Access::write);
+    viewMan_.prompts().getModal().waitUntil(
+        [&] { return !known->isHeldByAnother() || Clock::now() > end; });
+    return known->isHeldByAnother() ? nullptr : getDatabase(Access::write);
 }
 
 void LibraryDatabase::setDatabase(std::shared_ptr<Database> database) {

@@ -9,6 +9,9 @@ public:
 
     // Null without one, and in a state that doesn't allow the access.
     Database* getDatabase(Access access) const;
+    // For a change: while another program holds the database, the calling handler waits and the
+    // host goes on. Null also when that takes too long.
+    Database* awaitWriting() const;
     // For work that may outlive the list.
     std::shared_ptr<Database> shareDatabase() const { return database_; }
     void setDatabase(std::shared_ptr<Database> database);

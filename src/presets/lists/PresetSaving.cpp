@@ -247,7 +247,12 @@ void PresetSaving::showSavedPreset(const DbPath& place) {
 bool PresetSaving::writePatch(const Path& file, const DbPath& folder, bool keepsBackup) {
     CurrentPreset& current = list_.current();
     const CurrentPreset::Identity before = current.getCurrentPreset();
-    const std::string fileBefore = getCoreText("PFile"), folderBefore = getCoreText("PFold");
+    const std::string fileBefore = getCoreText("PFile"), folderBefore = getCoreText("PFold"),
+                      bankBefore = getCoreText("MetaB");
+    // What a musician makes of a factory sound is no factory sound.
+    if (const DbPath factory(AM_Presets::localRootName);
+        before.folder.isWithin(factory) && !folder.isWithin(factory))
+        setCoreText("MetaB", "");
     if (viewInterface().getPresetFormat() != AM_PresetFormat::rackExtension)
         current.setCurrentPreset({file.stem(), file.extension(), folder, true});
     current.sendCurrentPresetToAudioMan(folder);
@@ -266,6 +271,7 @@ bool PresetSaving::writePatch(const Path& file, const DbPath& folder, bool keeps
         current.setCurrentPreset(before);
         setCoreText("PFile", fileBefore);
         setCoreText("PFold", folderBefore);
+        setCoreText("MetaB", bankBefore);
         return false;
     }
     current.setLocated();

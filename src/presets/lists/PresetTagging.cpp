@@ -2,6 +2,10 @@
 #include "presets/lists/PresetTagging.h"
 
 #include "AM_STD/AM_TraceFormat.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/dialogs/AM_Modal.h"
 #include "presets/folders/PresetMetaFolders.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -18,6 +22,44 @@ namespace {
 using AM_Presets::Database;
 using AM_Presets::PresetID;
 using AM_Presets::TagID;
+
+// Lets the host and the editor run during the work, and shows how far it is.
+class LongWork {
+public:
+    LongWork(AM_ViewMan& viewMan, std::string name, std::size_t numSteps)
+        : viewMan_(viewMan), name_(std::move(name)), numSteps_(numSteps) {}
+    ~LongWork() {
+        if (isShown_)
+            viewMan_.infoLines().setInfoLineShown(AM_ViewInfoLine::editLine, false);
+    }
+
+    // Before each step
+    void goOn() {
+        constexpr std::size_t fewestSteps = 50;
+        constexpr std::chrono::milliseconds longestTurn{8}, pause{1};
+        const std::size_t done = numDone_++;
+        AM_Modal& modal = viewMan_.prompts().getModal();
+        if (numSteps_ < fewestSteps || Clock::now() - turn_ < longestTurn || !modal.canWait())
+            return;
+        AM_ViewInfoLine& line = viewMan_.infoLines().getInfoLine(AM_ViewInfoLine::editLine);
+        line.setLabel(name_);
+        line.setValueText(fmt::format("{} / {}", done, numSteps_));
+        viewMan_.infoLines().setInfoLineShown(AM_ViewInfoLine::editLine, true);
+        isShown_ = true;
+        modal.waitUntil([next = Clock::now() + pause] { return Clock::now() >= next; });
+        turn_ = Clock::now();
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    AM_ViewMan& viewMan_;
+    const std::string name_;
+    const std::size_t numSteps_;
+    std::size_t numDone_ = 0;
+    Clock::time_point turn_ = Clock::now();
+    bool isShown_ = false;
+};
 
 void removeRivalTags(Database& database, PresetID preset, TagID tag) {
     const AM_Tags::TagGroup* group = database.tagDescription().findGroupOfTag(tag);
@@ -70,12 +112,12 @@ std::vector<PresetID> nativeAmong(const Database::PresetRecords& presets) {
 }  // namespace
 
 std::size_t PresetTagging::addPathsToFavourite(const Paths& items, std::int32_t mark) {
-    Database* database = list_.library().getDatabase(Access::write);
-    if (!database)
+    if (!list_.library().isDatabaseReady())
         return 0;
     const Paths files = PresetFiles::collectFiles(items);
+    Database* const database = list_.library().awaitWriting();
     std::size_t count = 0;
-    const bool isStored = database->changeTogether([&] {
+    const bool isStored = database && database->changeTogether([&] {
         return std::ranges::all_of(files, [&](const Path& file) {
             const std::optional<PresetID> preset = database->getPresetIDForPath(file);
             count += preset.has_value();
@@ -98,11 +140,11 @@ void PresetTagging::markPresets(const Records& presets, std::int32_t mark) {
 void PresetTagging::importFavourites(const Path& file, bool replace,
                                      std::optional<std::int32_t> fileSet,
                                      std::optional<std::int32_t> target) {
-    Database* database = list_.library().getDatabase(Access::write);
-    if (!database)
+    if (!list_.library().isDatabaseReady())
         return;
+    Database* const database = list_.library().awaitWriting();
     std::optional<std::string> error;
-    const bool isImported = database->changeTogether([&] {
+    const bool isImported = database && database->changeTogether([&] {
         if (replace && !database->clearFavouriteSets(target ? std::optional(std::vector{*target})
                                                             : std::nullopt))
             return false;
@@ -133,7 +175,7 @@ std::size_t PresetTagging::editPresets(const std::vector<PresetID>& presets,
     if (presets.empty())
         return 0;
     std::vector<PresetID> edited;
-    const bool isStored = database()->changeTogether([&] {
+    const bool isStored = list_.library().awaitWriting() && database()->changeTogether([&] {
         std::ranges::copy_if(presets, std::back_inserter(edited), [&](PresetID preset) {
             return database()->changeTogether([&] { return edit(preset); });
         });
@@ -149,7 +191,9 @@ std::size_t PresetTagging::editPresets(const std::vector<PresetID>& presets,
 
 bool PresetTagging::writeHeaders(const std::vector<PresetID>& presets) {
     bool areAllWritten = true;
+    LongWork work(viewMan_, prompts_.text("Saving presets"), presets.size());
     for (const PresetID preset : presets) {
+        work.goOn();
         const std::optional<PresetListItem::Data> item = database()->getPresetListItem(preset);
         if (!item || !PresetFiles::isNativePresetFile(item->getPath()) ||
             PresetFiles::rewritePresetMeta(item->getPath(), database()->getPresetMeta(preset),
@@ -177,16 +221,21 @@ bool PresetTagging::setCategoryTag(PresetID preset, TagID tag, TagReach reach) {
 }
 
 bool PresetTagging::applyTag(PresetID preset, TagID tag, TagReach reach) {
-    const bool isSet = database()->changeTogether([&] {
+    const bool isHeld = !list_.library().awaitWriting();
+    const bool isSet = !isHeld && database()->changeTogether([&] {
         removeRivalTags(*database(), preset, tag);
         return database()->addTag(preset, tag);
     });
     const bool isDone = isSet && (reach == TagReach::database || writeHeaders({preset}));
     if (reach == TagReach::everywhere && !isSet)
-        tellOfTagLimit(prompts_, 1);
+        tellOfRefusedTag(isHeld || database()->hasRoomForTag(preset, tag));
     else if (reach == TagReach::everywhere)
         list_.notices().notifyTagsChanged();
     return isDone;
+}
+
+void PresetTagging::tellOfRefusedTag(bool hasRoom) const {
+    hasRoom ? tellOfUnwritableDatabase(prompts_) : tellOfTagLimit(prompts_, 1);
 }
 
 std::size_t PresetTagging::setCategoryTagForAll(const Paths& files, TagID tag, bool replace) {
@@ -236,7 +285,7 @@ bool PresetTagging::renameMetaValue(MetaField field, const std::string& oldValue
 
     const std::vector<PresetID> presets = nativeAmong(database()->queryPresetListBound(
         AM_Presets::buildFolderPresetsQuery(branch->condition(), true, {}), {oldValue}));
-    const bool isRenamed = database()->changeTogether([&] {
+    const bool isRenamed = list_.library().awaitWriting() && database()->changeTogether([&] {
         for (const PresetID preset : presets)
             database()->rereadIfChanged(preset);
         return database()->renameMetaValue(field, oldValue, newValue);

@@ -29,6 +29,9 @@ public:
     bool assignMetaValue(MetaField field, const Paths& items, const std::string& value,
                          bool isExisting);
 
+    // A preset has refused a tag: because it has enough, or else because nothing could be stored.
+    void tellOfRefusedTag(bool hasRoom) const;
+
     // Makes the file's header say what the database says. If it can't, the user is told, and the
     // database says again what the file says.
     bool writePresetMetaToFile(PresetID preset);

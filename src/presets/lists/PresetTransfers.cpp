@@ -14,6 +14,7 @@
 
 #include <deque>
 #include <set>
+#include <unordered_map>
 
 namespace {
 
@@ -39,6 +40,34 @@ AM_Clipboard::Query transferQuery(const ModulePresetList& list, bool withPacked)
         query.types.push_back(Type::packedFolder);
     return query;
 }
+
+// What a paste has to know of each folder that items lie in. Thousands may share one.
+class SourceFolders {
+public:
+    struct Facts {
+        bool isOutside;  // the library
+        bool isTarget;
+        bool isOnTargetsVolume;
+    };
+
+    SourceFolders(const ModulePresetList& list, std::filesystem::path target)
+        : list_(list), target_(std::move(target)) {}
+
+    const Facts& of(const std::filesystem::path& item) {
+        const std::filesystem::path folder = item.parent_path();
+        const auto [place, isNew] = facts_.try_emplace(folder.native());
+        if (isNew)
+            place->second = {
+                !list_.tree().findFileFolder(folder), PresetFiles::isSameItem(folder, target_),
+                AM_FilesystemSupport::pathsOnSameVolume(item, target_).value_or(false)};
+        return place->second;
+    }
+
+private:
+    const ModulePresetList& list_;
+    const std::filesystem::path target_;
+    std::unordered_map<std::string, Facts> facts_;
+};
 
 // Turns the items of a clipboard into the entries of a plan, and keeps their temporary files.
 class TransferSources {
@@ -140,22 +169,24 @@ PresetTransfers::PasteInfo PresetTransfers::canPasteFromClipboard(
         return info;
     const AM_Clipboard::ListIdentity identity = list_.getIdentity();
     std::size_t movable = 0;
+    SourceFolders folders(list_, folder->getPath());
     for (const auto& [item, representation] : clipboard.findAll(transferQuery(list_, true))) {
         if (hasIdentification(*item) &&
             item->checkCompatibility(identity) != AM_Clipboard::Error::none)
             break;
         ++info.count;
         const Path* path = representation->path();
+        info.outsideCount += path && folders.of(*path).isOutside;
         if (representation->type == Type::packedFolder) {
             ++info.packedCount;
-        } else if (path && PresetFiles::isSameItem(*path, folder->getPath())) {
+        } else if (path && representation->type == Type::folder &&
+                   PresetFiles::isSameItem(*path, folder->getPath())) {
             ++info.targetCount;
-        } else if (path && PresetFiles::isSameItem(path->parent_path(), folder->getPath())) {
+        } else if (path && folders.of(*path).isTarget) {
             ++info.inTargetCount;
         } else if (path) {
             ++movable;
-            info.sameRootCount +=
-                AM_FilesystemSupport::pathsOnSameVolume(*path, folder->getPath()).value_or(false);
+            info.sameRootCount += folders.of(*path).isOnTargetsVolume;
         }
     }
     if (info.packedCount > 0)

@@ -14,7 +14,8 @@ public:
         std::size_t inTargetCount = 0;
         std::size_t sameRootCount = 0;  // outside the target, on its volume
         std::size_t packedCount = 0;
-        std::size_t targetCount = 0;  // the target itself
+        std::size_t outsideCount = 0;  // not from this library
+        std::size_t targetCount = 0;   // the target itself
     };
     PasteInfo canPasteFromClipboard(PresetFolder& target, AM_Clipboard::Clipboard& clipboard) const;
     // Both give the new files and folders.

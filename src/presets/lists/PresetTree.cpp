@@ -66,6 +66,8 @@ PresetFileFolder* PresetTree::findFileFolder(const DbPath& path) const {
 }
 
 PresetFileFolder* PresetTree::findFileFolder(const Path& directory) const {
+    if (PresetFileFolder* folder = folderOfKey(indexTree().byDirectory, directory.native()))
+        return folder;
     return folderOfKey(indexTree().byDirectory, AM_Presets::plainAbsolutePath(directory).native());
 }
 

@@ -152,6 +152,10 @@ void createPredefinedSearches(const AM_Sqlite::Connection& connection,
     }
 }
 
+std::filesystem::path predefinedSearchesBeside(const std::filesystem::path& nksMap) {
+    return nksMap.parent_path() / (nksMap.stem().string() + "_PredefinedSearches.json");
+}
+
 AM_Sqlite::Connection createTagTables(const std::filesystem::path& definition,
                                       std::int64_t creation) {
     AM_Sqlite::Connection connection = AM_Sqlite::openDatabase(AM_Sqlite::inMemory);
@@ -179,8 +183,7 @@ TagDatabase buildTagDatabase(const std::filesystem::path& definition,
     if (!AM_Parser::parseMeta(AM_FileView::FileMap::open(definition).text(), delegate))
         throw std::runtime_error("tag list ends a block that never began");
     readNksMap(nksMap, connection);
-    createPredefinedSearches(
-        connection, nksMap.parent_path() / (nksMap.stem().string() + "_PredefinedSearches.json"));
+    createPredefinedSearches(connection, predefinedSearchesBeside(nksMap));
     return {connection, TagDatabase::Origin::built};
 }
 
@@ -220,12 +223,17 @@ TagDatabase createTagDatabase(const std::filesystem::path& definition,
                               const std::filesystem::path& nksMap) {
     const std::filesystem::path file = definition.string() + "db";
     const std::optional<StoredTagDatabase> stored = openStoredTagDatabase(file);
-    if (stored && !(isPresent(nksMap) && isOlderFile(file, definition)))
+    const bool hasNewTags = isOlderFile(file, definition);
+    if (stored && !(isPresent(nksMap) && (hasNewTags || isOlderFile(file, nksMap) ||
+                                          isOlderFile(file, predefinedSearchesBeside(nksMap)))))
         return {stored->connection, TagDatabase::Origin::kept};
 
-    // Two builds within a second must still differ, or the presets would keep the old tag IDs.
+    // Two builds within a second must still differ, or the presets would keep the old tag IDs. With
+    // the same tags they keep them, and need no scan.
     const std::int64_t creation =
-        std::max<std::int64_t>(std::time(nullptr), stored ? stored->creation + 1 : 0);
+        stored && !hasNewTags
+            ? stored->creation
+            : std::max<std::int64_t>(std::time(nullptr), stored ? stored->creation + 1 : 0);
     try {
         TagDatabase built = buildTagDatabase(definition, nksMap, creation);
         if (!AM_Platform::writeFileSafely(file, built.connection.serialize()))

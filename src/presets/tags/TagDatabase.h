@@ -18,9 +18,9 @@ struct TagDatabase {
     Origin origin;
 };
 
-// The file is the definition's path with "db" appended, and is built anew when the definition is
-// newer. A definition with an error is traced and leaves the earlier file in use; where the file
-// can't be written, the database lives in memory.
+// The file is the definition's path with "db" appended, and is built anew when the definition, the
+// NKS map or the predefined searches are newer. A definition with an error is traced and leaves the
+// earlier file in use; where the file can't be written, the database lives in memory.
 TagDatabase createTagDatabase(const std::filesystem::path& definition,
                               const std::filesystem::path& nksMap);
 

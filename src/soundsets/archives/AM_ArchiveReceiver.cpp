@@ -42,6 +42,22 @@ bool areSoundsetsBlocked(const AM_ViewMan& viewMan) {
            viewMan.getViewInterface().isPresetScanRunning();
 }
 
+AM_FileArchive::SoundsetCheck::Modules listModules(const AM_ViewMan& viewMan) {
+    const AM_View_Interface& engine = viewMan.getViewInterface();
+    AM_FileArchive::SoundsetCheck::Modules modules{viewMan.getProcessDescription().subProductName,
+                                                   {}};
+    for (int id = 0; id < engine.getNumModules(); ++id)
+        if (const ModuleInfo* module = engine.getModuleInfo(id))
+            modules.typeNames.emplace(modulePresetFolderName(module->longName),
+                                      AM_Parser::modulePresetTypeName(module->shortName));
+    return modules;
+}
+
+void tellOfScan(AM_ViewMan& viewMan) {
+    const PresetPrompts prompts(viewMan);
+    prompts.tellError("Error During Installation!", prompts.text("blocked during preset scan"));
+}
+
 }  // namespace
 
 AM_ArchiveReceiver::AM_ArchiveReceiver(AM_ViewMan& viewMan) : viewMan_(viewMan) {
@@ -131,8 +147,7 @@ bool AM_ArchiveReceiver::startInstall() {
     const auto database = list ? list->library().shareDatabase() : nullptr;
     if (!database || !database->beginInstall()) {
         // Another process may have begun a scan since the last tick.
-        const PresetPrompts prompts(viewMan_);
-        prompts.tellError("Error During Installation!", prompts.text("blocked during preset scan"));
+        tellOfScan(viewMan_);
         return false;
     }
     const auto context = std::make_shared<AM_FileArchive::InstallThreadContext>();
@@ -148,7 +163,7 @@ bool AM_ArchiveReceiver::startInstall() {
 
 bool AM_ArchiveReceiver::startPacking() {
     const auto context = std::make_shared<AM_FileArchive::VerifyThreadContext>();
-    context->moduleTypeNames = getPresetManager().getModuleTypeNames();
+    context->modules = listModules(viewMan_);
     context->isVerifyOnly = false;
     context->isQuiet = true;
     return start(context, [context, folders = folders_] {
@@ -185,8 +200,10 @@ bool AM_ArchiveReceiver::timerCallback() {
 }
 
 void selectAndInstallSoundset(AM_ViewMan& viewMan) {
-    if (areSoundsetsBlocked(viewMan))
+    if (viewMan.transfers().isArchiveInstallRunning())
         return;
+    if (viewMan.getViewInterface().isPresetScanRunning())
+        return tellOfScan(viewMan);
     const auto archive = AM_Dialog::selectFile(
         "Select tolvane Soundset", AM_Dialog::FileFilter{"tolvane Soundset", {".tolvane-soundset"}},
         SFindDirectory(FolderKind::downloads, FolderDomain::user, {}, CreationMode::mustExist));

@@ -87,7 +87,8 @@ InstallPlan::Action chooseFileAction(Reader& reader, const Entry& entry, const p
     const bool isOurs = last.hasWritten(destination);
     std::error_code error;
     const bool isSameSize = std::filesystem::file_size(destination, error) == entry.size;
-    if (isOurs && isSameSize && last.revision == getRevision(reader))
+    if (const auto wanted = reader.getChecksum(entry);
+        isOurs && isSameSize && wanted && last.hasBrought(entry.name, *wanted))
         return InstallPlan::Action::none;
     const auto found = checksumOf(destination);
     if (isSameSize && found && found == reader.getChecksum(entry))

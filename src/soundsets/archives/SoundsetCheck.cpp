@@ -4,6 +4,7 @@
 #include "AM_STD/AM_Characters.h"
 #include "AudioModulesFrame/description/AM_PluginDefinition.h"
 #include "AudioModulesFrame/formats/AM_Parser.h"
+#include "Projects/Vantor/common/ProductRecords.h"
 
 #include <algorithm>
 
@@ -37,7 +38,7 @@ AM_FileView::Buffer loadContent(Reader& reader, const path& name) {
 
 }  // namespace
 
-SoundsetCheck::SoundsetCheck(Reader& reader, const ModuleTypeNames& modules, VerifyReport& report)
+SoundsetCheck::SoundsetCheck(Reader& reader, const Modules& modules, VerifyReport& report)
     : reader_(reader), modules_(modules), report_(report) {
     if (const auto* listed = reader.getUserData<std::vector<std::string>>("sub_product"))
         subProducts_ = *listed;
@@ -88,11 +89,19 @@ void SoundsetCheck::checkModulePreset(const path& name) {
     const AM_FileView::Buffer content = loadContent(reader_, name);
     if (!content)
         return problem("'{}' could not be loaded.", name);
-    const auto module = modules_.find(secondElement(name));
-    if (module == modules_.end())
+    const auto& [section, edition] = AM_Parser::scanPresetHeader(content.text());
+    const bool isListed = std::ranges::count(subProducts_, edition) > 0;
+    // What modules the other editions have is not known here.
+    if (isListed && edition != modules_.edition && section != wholeSoundModule)
+        return manifest("preset '{}' (verified)", name);
+    const auto module = modules_.typeNames.find(secondElement(name));
+    if (module == modules_.typeNames.end())
         return problem("'{}' could not determine module shortname for '{}'.", name,
                        secondElement(name));
-    checkPresetContent(name, content.text(), subProducts_.empty() ? "" : subProducts_.front(),
+    checkPresetContent(name, content.text(),
+                       isListed               ? edition
+                       : subProducts_.empty() ? ""
+                                              : subProducts_.front(),
                        module->second);
 }
 
@@ -177,8 +186,9 @@ void SoundsetCheck::checkPresetContent(const path& name, std::string_view conten
         AM_Parser::determineTypeFromContent(name, content, product, module, {});
     switch (code) {
         case Compatible:
-            if (*name.begin() == "Presets")
-                sounds->presets[product].insert(presetKey(name));
+            if (module != wholeSoundModule)
+                return manifest("preset '{}' (verified)", name);
+            sounds->presets[product].insert(presetKey(name));
             return checkPresetMeta(name, content);
         case OtherProduct:
             return reportWrongProduct(name, found);
@@ -229,9 +239,9 @@ void SoundsetCheck::reportWrongProduct(const path& name, const std::string& foun
 
 SoundsetCheck::Sounds* SoundsetCheck::findSounds(const std::string& product) {
     const PluginDefinition* definition = findPluginDefinition(product);
-    if (!definition)
+    if (!definition && std::ranges::count(editionNames, product) == 0)
         return nullptr;
-    return definition->isEffect ? &effects_ : &instruments_;
+    return definition && definition->isEffect ? &effects_ : &instruments_;
 }
 
 }  // namespace AM_FileArchive

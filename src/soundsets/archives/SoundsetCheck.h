@@ -13,10 +13,13 @@ namespace AM_FileArchive {
 // pairing.
 class SoundsetCheck {
 public:
-    // The short type of each module, by the folder of its presets.
-    using ModuleTypeNames = std::map<std::string, std::string>;
+    // Those of one edition: the short type of each, by the folder of its presets.
+    struct Modules {
+        std::string edition;
+        std::map<std::string, std::string> typeNames;
+    };
 
-    SoundsetCheck(Reader& reader, const ModuleTypeNames& modules, VerifyReport& report);
+    SoundsetCheck(Reader& reader, const Modules& modules, VerifyReport& report);
 
     void checkEntry(const Entry& entry);
     // Presets, NKS presets and previews must go together.
@@ -66,7 +69,7 @@ private:
     }
 
     Reader& reader_;
-    const ModuleTypeNames& modules_;
+    const Modules& modules_;
     VerifyReport& report_;
     std::vector<std::string> subProducts_;
     Sounds instruments_;

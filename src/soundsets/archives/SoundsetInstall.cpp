@@ -75,6 +75,7 @@ private:
         const bool isNew = entry.action == Action::add;
         const bool isWritten =
             prepareParent(entry) && (isNew ? extract(entry, entry.destination) : replace(entry));
+        context_.numWritten += isWritten;
         if (isWritten && *entry.name.begin() == "Presets")
             (isNew ? context_.newPresets : context_.replacedPresets).push_back(entry.destination);
     }
@@ -217,9 +218,11 @@ void indexPresets(InstallThreadContext& context) {
         [&](std::size_t last, std::size_t index) { context.showSteps(index + 1, last + 1); });
 }
 
-const char* describeOutcome(InstallOutcome outcome, const InstallThreadContext& context) {
+std::string describeOutcome(InstallOutcome outcome, const InstallThreadContext& context) {
     if (context.isCancelled())
         return "installation cancelled";
+    if (context.errorCount > 0 && context.numWritten > 0)
+        return fmt::format("installed, but {} file(s) failed", context.errorCount);
     if (context.errorCount > 0 || outcome == InstallOutcome::nothingToInstall)
         return "could not install soundset";
     return outcome == InstallOutcome::installed ? "soundsets installed"

@@ -23,6 +23,7 @@ public:
     std::set<std::string> moduleNames;
     std::string lastTitle;
     std::optional<path> backupsFolder;  // set when files were moved to a folder in it
+    int numWritten = 0;                 // files
     int errorCount = 0;
     std::string firstError;
 

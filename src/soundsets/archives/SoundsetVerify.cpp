@@ -21,7 +21,7 @@ void checkSource(VerifyReport& report, VerifyThreadContext& context) {
 
     context.progress->report("verifying config file");
     findConfigFile(*reader, report);
-    SoundsetCheck check(*reader, context.moduleTypeNames, report);
+    SoundsetCheck check(*reader, context.modules, report);
     context.progress->report("verifying files");
     std::size_t done = 0;
     for (const Entry& entry : reader->getEntries()) {

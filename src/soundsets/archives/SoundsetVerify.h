@@ -8,7 +8,7 @@ namespace AM_FileArchive {
 
 class VerifyThreadContext : public PackThreadContext {
 public:
-    SoundsetCheck::ModuleTypeNames moduleTypeNames;
+    SoundsetCheck::Modules modules;
     bool isVerifyOnly = true;  // then also the reports without problems are shown
     Paths reportsToShow;
 

@@ -5,6 +5,8 @@
 #include "support/EditionInstance.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace AM_MIDIAssign_test {
 
@@ -160,6 +162,51 @@ TEST(MidiAssignMap, anEditorsEditsAreStoredAndAnnounced) {
     AM_PreferencesAudio nextSession(edition.description);
     nextSession.loadMidiAssigns(instance);
     EXPECT_EQ(getAssigns(nextSession.getMidiAssignMap()), std::vector<MidiAssign>{*expected});
+}
+
+TEST(MidiAssignMap, twoProgramsLoseNothingOfEachOther) {
+    constexpr int numEdits = 30;
+    const TestEdition edition("MidiAssignD");
+    EditionInstance instance(edition);
+    const auto add = [&](const char* parameter) {
+        instance.receiveFromEditor(
+            "Preferences", "ADD_MIDI_ASSIGN",
+            "1:7=Knobs:" + std::string(parameter) + ", normal, 0, Continuous7bit, No");
+    };
+    const auto remove = [&](const char* position) {
+        instance.receiveFromEditor("Preferences", "SINGLE_MIDI_ASSIGN_DELETED", position);
+    };
+    const auto inAnotherProgram = [](const auto& edit) {
+        const pid_t program = fork();
+        if (program == 0) {
+            edit();
+            _exit(0);
+        }
+        return program;
+    };
+    for (const char* const parameter : {"Steps", "Narrow", "Src"})
+        add(parameter);
+    waitpid(inAnotherProgram([&] { remove("0"); }), nullptr, 0);
+    remove("1");  // "Narrow", wherever it stands by now
+
+    const pid_t other = inAnotherProgram([&] {
+        for (int edit = 0; edit < numEdits; ++edit)
+            add("Pitch");
+    });
+    for (int edit = 0; edit < numEdits; ++edit)
+        add("Level");
+    waitpid(other, nullptr, 0);
+
+    for (int tick = 0; tick < 20; ++tick)
+        instance.renderWatchdog();
+    const auto count = [&](const char* parameter) {
+        return std::ranges::count(getAssigns(instance.getMap()), instance.find(parameter),
+                                  &MidiAssign::parameter);
+    };
+    EXPECT_EQ(count("Steps") + count("Narrow"), 0);
+    EXPECT_EQ(count("Src"), 1);
+    EXPECT_EQ(count("Level"), numEdits);
+    EXPECT_EQ(count("Pitch"), numEdits);
 }
 
 }  // namespace AM_MIDIAssign_test

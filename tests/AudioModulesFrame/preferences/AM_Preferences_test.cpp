@@ -58,8 +58,8 @@ TEST(Preferences, aDamagedLineHarmsOnlyItself) {
         recorder);
     EXPECT_EQ(recorder.author, "Flann O'Brien // 1939 = x");
     EXPECT_EQ(recorder.records,
-              (Records{"AllViews|DefaultSkin|Dark|7", "AudioPrefs|HQ Default|YES|1|audio",
-                       "All\\:Views|It's|one|0"}));
+              (Records{"AllViews|DefaultSkin|Dark|7", "A|B|C:D|0",
+                       "AudioPrefs|HQ Default|YES|1|audio", "All\\:Views|It's|one|0"}));
 }
 
 TEST(Preferences, whatAnEditorStoresIsReadByTheNextSession) {
@@ -81,14 +81,15 @@ TEST(Preferences, whatAnEditorStoresIsReadByTheNextSession) {
     };
     store("AllViews", "first", AM_PreferenceType::view);
     store("Hidden", "x", AM_PreferenceType::transient);
-    store("AudioPrefs", std::string(40, 'y').c_str(), AM_PreferenceType::audio);
+    const std::string longName = "Night: " + std::string(200, 'y');
+    store("AudioPrefs", longName.c_str(), AM_PreferenceType::audio);
     store("AllViews", "second", AM_PreferenceType::view);
 
     recorder = {};
     AM_Preferences::loadPreferences(edition.description, recorder);
     EXPECT_EQ(recorder.author, "D'Artagnan V_PROPERTY");
-    EXPECT_EQ(recorder.records, (Records{"AudioPrefs|Key|" + std::string(31, 'y') + "|0|audio",
-                                         "AllViews|Key|second|0"}));
+    EXPECT_EQ(recorder.records, (Records{"AudioPrefs|Key|" + longName + "|0|audio",
+                                         "AllViews|Key|second|0", "Old|File|1|0"}));
     AM_PreferencesView::destroy(&view);
 }
 
@@ -115,7 +116,9 @@ TEST(Preferences, listenersMayLeaveWhileTheyAreTold) {
 
 TEST(Preferences, aKilledWriterLeavesAWholeFile) {
     const TestEdition edition("PreferencesC");
-    const std::vector<AM_StoredPreference> values(500, {"AllViews", "Key", "value", 0});
+    std::vector<AM_StoredPreference> values;
+    for (uint32_t id = 0; id < 500; ++id)
+        values.push_back({"AllViews", "Key", "value", id});
     std::vector<const AM_StoredPreference*> entries;
     for (const AM_StoredPreference& value : values)
         entries.push_back(&value);
@@ -134,6 +137,36 @@ TEST(Preferences, aKilledWriterLeavesAWholeFile) {
         AM_Preferences::loadPreferences(edition.description, recorder);
         ASSERT_EQ(recorder.records.size(), entries.size());
     }
+}
+
+TEST(Preferences, twoProgramsLoseNothingOfEachOther) {
+    constexpr uint32_t numChoices = 30;
+    const TestEdition edition("PreferencesG");
+    AM_PreferencesView& view = *AM_PreferencesView::findOrCreate("PreferencesG");
+    const auto choose = [&](const char* section, const char* value, uint32_t id) {
+        view.setPreferenceValue(section, "Key", value, id, AM_PreferenceType::view,
+                                edition.description, true, true);
+    };
+    choose("Shared", "old", 0);
+    const pid_t other = fork();
+    if (other == 0) {
+        choose("Shared", "new", 0);
+        for (uint32_t id = 0; id < numChoices; ++id)
+            choose("Other", "x", id);
+        _exit(0);
+    }
+    for (uint32_t id = 0; id < numChoices; ++id)
+        choose("Own", "y", id);
+    waitpid(other, nullptr, 0);
+
+    Listener listener;
+    view.registerListenerToPreference(view.findPreference("Shared", "Key", 0), &listener);
+    view.registerListenerToPreference(view.findPreference("Own", "Key", 0), &listener);
+    view.followPreferences(edition.description);
+    view.followPreferences(edition.description);
+    EXPECT_EQ(listener.heard, Records{"Key=new"});
+    EXPECT_EQ(view.getPreferences().size(), 1 + 2 * numChoices);
+    AM_PreferencesView::destroy(&view);
 }
 
 TEST(AudioPreferences, editionsHaveTheirOwnOptions) {
@@ -160,17 +193,20 @@ TEST(AudioPreferences, editionsHaveTheirOwnOptions) {
 }
 
 TEST(AudioPreferences, storedOptionsReachTheEngine) {
-    const TestEdition edition("PreferencesD");
+    TestEdition edition("PreferencesD");
+    edition.description.hasModSources = true;
     writeText(edition.getSupportFile("Preferences"),
               "V_PROPERTY name='Preference' id='0' value='AudioPrefs:SmoothMidiCtrls:SMOOTH'\n"
               "V_PROPERTY name='Preference' id='0' value='AudioPrefs:HQ Default:yes'\n"
               "V_PROPERTY name='Preference' id='0' value='AllViews:ShortModuleName:NO'\n"
+              "V_PROPERTY name='Preference' id='0' value='AudioPrefs:Control A Default:None'\n"
               "V_PROPERTY name='Preference' id='0' value='AudioPrefs:Convert Units:off'\n"
               "V_PROPERTY name='Preference' id='0' value='AudioPrefs:BaseLatencyBuffer16:NO'\n");
     EditionInstance instance(edition);
     EXPECT_EQ(instance.getPreference("SmoothMidiCtrls")->getIndex(), 2);
     EXPECT_EQ(instance.getOverride(AM_Override_LaneSmoothing), 2u);
     EXPECT_EQ(instance.getPreference("HQ Default")->getName(), "NO");
+    EXPECT_EQ(instance.getPreference("Control A Default")->getName(), "none");
     EXPECT_EQ(instance.getPreference("ShortModuleName")->getName(), "YES");
     EXPECT_EQ(instance.getPreference("Nonsense"), nullptr);
     EXPECT_EQ(instance.getProcessDescription().latency, 0u);
@@ -192,6 +228,25 @@ TEST(AudioPreferences, anEditorReadsAndSetsThem) {
     instance.renderWatchdog();
     EXPECT_EQ(instance.countNotifications(AM_HostNotification::latencyChanged), 1);
     EXPECT_EQ(instance.getProcessDescription().latency, 0u);
+}
+
+TEST(AudioPreferences, instancesWithoutAnEditorFollowThem) {
+    const TestEdition edition("PreferencesH");
+    EditionInstance instance(edition);
+    EditionInstance other(edition);
+    const auto waitASecond = [&] {
+        for (int tick = 0; tick < 20; ++tick)
+            other.renderWatchdog();
+    };
+    instance.receiveFromEditor("AudioMan", "COM_SET_AUDIO_PREF", "BaseLatencyBuffer16:NO");
+    waitASecond();
+    EXPECT_EQ(other.getProcessDescription().latency, 0u);
+
+    writeText(edition.getSupportFile("Preferences"),
+              "V_PROPERTY name='Preference' id='0' value='AudioPrefs:SmoothMidiCtrls:SMOOTH'\n");
+    waitASecond();
+    EXPECT_EQ(other.getOverride(AM_Override_LaneSmoothing), 2u);
+    EXPECT_EQ(other.getProcessDescription().latency, 0u);
 }
 
 // Meant for AddressSanitizer.

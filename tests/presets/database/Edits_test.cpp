@@ -88,9 +88,9 @@ TEST_F(Edits, TextsAndTagsChangeOneByOneOrTogether) {
     EXPECT_EQ(accepted, 10);
     EXPECT_TRUE(database->addTag(id, tag("Bass")) && database->addTag(id, tag("Mono")));
     EXPECT_FALSE(database->changeTogether([&] { return !database->removeTag(id, tag("Mono")); }));
-    EXPECT_EQ(database->countDescriptionTags(id), 11u);
+    EXPECT_EQ(countTags(id), 11u);
     database->removeTagRange(id, firstDescriptionTag, tag("Mono") - 1);
-    EXPECT_EQ(database->countDescriptionTags(id), 1u);
+    EXPECT_EQ(countTags(id), 1u);
     EXPECT_FALSE(database->checkSharedDatabase()) << "its own changes";
 }
 

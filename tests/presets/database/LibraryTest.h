@@ -18,6 +18,13 @@ protected:
     AM_Presets::TagID tag(std::string_view path) const {
         return database->tagDescription().resolveTagPath(path).at(0);
     }
+    // Without its mark.
+    std::uint32_t countTags(AM_Presets::PresetID preset) const {
+        return database->queryCount(
+            "SELECT COUNT(*) FROM main.tagMap WHERE tagID > 19999 AND "
+            "presetID = " +
+            std::to_string(preset));
+    }
     Texts found(std::string_view text) const { return namesOf(search(*database, text)); }
 
     // "/User/Bass/Deep.qpf" for each preset, with "=3" behind it for a mark.

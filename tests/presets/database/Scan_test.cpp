@@ -77,7 +77,7 @@ TEST_F(Scans, DamagedAndOddHeadersKeepWhatCanBeRead) {
 
     const PresetMeta odd = database->getPresetMeta(idOf("User/Odd.qpf"));
     EXPECT_EQ(odd.author + odd.bank + odd.desc, longText);
-    EXPECT_EQ(database->countDescriptionTags(idOf("User/Odd.qpf")), 2u);
+    EXPECT_EQ(countTags(idOf("User/Odd.qpf")), 2u);
     EXPECT_EQ(found("#Analogue #Mono"), Texts{"Odd"});
     EXPECT_EQ(found("René OR author:Sly OR bank:Whole"), (Texts{"Cut", "Old", "Sly"}));
     EXPECT_THAT(trace.take(), AllOf(HasSubstr("Dropping tag 'Categories:Bass:No' 1 times."),

@@ -216,7 +216,8 @@ TEST_F(Searches, HistoryKeepsTheTenLatestWithoutEmptyOrRepeatedOnes) {
 TEST_F(Searches, SavedOnesOutliveADamagedRowAndPredefinedOnesComeOnce) {
     const auto predefine = [&](const std::string& entries) {
         writeText(library.searchesFile(), R"({"predefinedSearches": [)" + entries + "]}");
-        editTags(readText(library.tagFile()));
+        last_write_time(library.searchesFile(),
+                        std::filesystem::file_time_type::clock::now() + std::chrono::seconds(5));
         reopen();
     };
     const std::string first = R"({"id": "1", "name": "First", "search": "one #Pad"})";

@@ -72,8 +72,26 @@ TEST_F(Dropping, TakenNamesAreReplacedKeptOrLeft) {
     writeText(testFolder() / "Pack/Other.qpf", "#AM=Elsewhere\n#cm=main\n");
     EXPECT_EQ(drop(dragOf({testFolder() / "Other.qpf"}), "User"), "Not Allowed");
     drop(dragOf({testFolder() / "Pack"}), "User");
-    EXPECT_EQ(boxes(), Texts{"Can not Move!"});
+    EXPECT_EQ(boxes(), Texts{"Can not Copy!"});
     EXPECT_TRUE(subFolders("User").empty());
+}
+
+TEST_F(Dropping, WhatComesFromOutsideIsCopiedAndJoinsTheUsersPresets) {
+    open();
+    const Path gift = testFolder() / "Downloads/Gift.qpf";
+    writeText(gift, readText(path("User/Mine.qpf")));
+    const Texts factory = filesBelow(path("Local"));
+    EXPECT_EQ(drop(dragOf({gift}), "Local/Bass"), "Copy To User");
+    EXPECT_EQ(shown(), "/User");
+    EXPECT_EQ(in("User"), (Texts{"Gift", "Mine"}));
+    EXPECT_TRUE(exists(gift));
+
+    rename(gift, testFolder() / "Downloads/Moved.qpf");
+    EXPECT_EQ(drop(dragOf({testFolder() / "Downloads/Moved.qpf"}), "User", AM_DragDrop::Key::shift),
+              "Move To User");
+    EXPECT_EQ(in("User"), (Texts{"Gift", "Mine", "Moved"}));
+    EXPECT_EQ(filesBelow(testFolder() / "Downloads"), Texts());
+    EXPECT_EQ(filesBelow(path("Local")), factory);
 }
 
 TEST_F(Dropping, HostileTargetsNeitherSwallowTheirSourceNorGrowWithoutEnd) {

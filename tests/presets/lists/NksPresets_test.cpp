@@ -24,7 +24,7 @@ TEST_F(NksPresets, CarryTheTagsAndRestoreTheWholeSound) {
 
     const Path file = rig.dataFolder() / "NKS/Vantor-1/Low.nksf";
     const NKS_Data data = NKS_File::read(readText(file));
-    EXPECT_EQ(data.soundInfo.bankchain, (Texts{"Vantor-1", "Core"}));
+    EXPECT_EQ(data.soundInfo.bankchain, Texts{"Vantor-1"});
     EXPECT_THAT(data.soundInfo.types, testing::Contains(testing::Contains("Bass")));
     EXPECT_THAT(data.soundInfo.modes, testing::IsSupersetOf({"Dark", "Monophonic"}));
     EXPECT_EQ(data.pluginInfo.vstMagic, pluginCode("Xk_1"));

@@ -64,6 +64,7 @@ TEST_F(Saving, GoesToTheUserFolderWithItsTagsAndLoadsBack) {
     EXPECT_EQ(in("Tags/Categories/Pad/Pad"), (Texts{"New", "Wire"}));
     EXPECT_EQ(in("Tags/Categories/Bass/Bass"), (Texts{"New", "Wire"}));
     EXPECT_EQ(rig.get("PCore:0Instnc"), 0);
+    EXPECT_EQ(in("Bank/Core"), (Texts{"Deep", "Wire"})) << "the factory's";
 
     load("User/Mine.qpf");
     load("User/New.qpf");

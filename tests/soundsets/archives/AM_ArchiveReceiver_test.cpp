@@ -7,6 +7,7 @@
 #include "SoundsetTest.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetSaving.h"
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
 #include "soundsets/archives/ArchiveTask.h"
@@ -19,7 +20,10 @@ namespace AM_ArchiveReceiver_test {
 
 class ArchiveReceiver : public SoundsetTest {
 protected:
-    ArchiveReceiver() { waitUntilIdle(); }
+    explicit ArchiveReceiver(Edition edition = Edition::vantor1)
+        : rig(Skin::page(), {.edition = edition}) {
+        waitUntilIdle();
+    }
 
     ModulePresetList& list() { return *ModulePresetList::find(rig.viewMan()); }
     void waitUntilIdle() {
@@ -55,7 +59,12 @@ protected:
         return titles;
     }
 
-    EditorRig rig{Skin::page()};
+    EditorRig rig;
+};
+
+class SavedSounds : public ArchiveReceiver, public testing::WithParamInterface<Edition> {
+protected:
+    SavedSounds() : ArchiveReceiver(GetParam()) {}
 };
 
 TEST_F(ArchiveReceiver, ADroppedSoundsetAppearsInThePresetList) {
@@ -78,6 +87,49 @@ TEST_F(ArchiveReceiver, ADroppedSoundsetAppearsInThePresetList) {
     EXPECT_EQ(boxes(), (Texts{"Error During Installation!", "Installation completed"}));
 }
 
+TEST_P(SavedSounds, ArePackedInstalledAndRenewed) {
+    const std::string edition = rig.viewMan().getProcessDescription().subProductName;
+    rig.setText("PCore:MetaA", "Ann");
+    rig.setText("PCore:MetaB", "Pads");
+    const ModuleInfo* module =
+        rig.viewInterface().findModuleIndex(GetParam() == Edition::vantor1M ? "VCF" : "Filter");
+    auto& modulePresets = dynamic_cast<ModulePresetList&>(*rig.viewInterface().createPresetList(
+        module->longName, module->shortName, PresetListKind::module, 32));
+    const Path sounds = Path("UserPresets") / edition,
+               modules = Path("Modules") / modulePresets.getFolderName() / "Mine.qpf";
+    rig.run([&] {
+        EXPECT_TRUE(list().saving().savePatch("Mine", {}));
+        EXPECT_TRUE(modulePresets.saving().saveModulePreset("Mine"));
+    });
+
+    remove_all(source / "Presets");
+    const Path sound = source / "Presets" / edition / "Pads/Mine.qpf";
+    create_directories(sound.parent_path());
+    create_directories((source / modules).parent_path());
+    rename(rig.dataFolder() / sounds / "Mine.qpf", sound);
+    rename(rig.dataFolder() / modules, source / modules);
+    configure({{"sub_product", edition}});
+    const auto packAndInstall = [&] {
+        drop({source}, AM_Modifier::shift);
+        waitUntilIdle();
+        EXPECT_TRUE(exists(archive)) << readText(report);
+        drop({archive});
+        waitUntilIdle();
+        EXPECT_EQ(readText(rig.dataFolder() / sounds / "Pads/Mine.qpf"), readText(sound));
+        EXPECT_EQ(readText(rig.dataFolder() / modules), readText(source / modules));
+    };
+    packAndInstall();
+
+    std::string text = readText(sound);
+    writeText(sound, text.replace(text.find("'Ann'"), 5, "'Eve'"));
+    rig.user().press("Replace");
+    packAndInstall();
+    EXPECT_EQ(boxes(), Texts{"File already exists"});
+}
+
+INSTANTIATE_TEST_SUITE_P(Editions, SavedSounds,
+                         testing::Values(Edition::vantor1, Edition::vantor5, Edition::vantor1M));
+
 TEST_F(ArchiveReceiver, SaysWhatADropWouldDo) {
     EXPECT_EQ(hover(zip()), "install 'Pads'");
     EXPECT_EQ(hover(archive, AM_DragDrop::Key::shift), "unpack 'Pads'");
@@ -85,6 +137,8 @@ TEST_F(ArchiveReceiver, SaysWhatADropWouldDo) {
     EXPECT_EQ(hover(source / "Presets"), "Not Allowed");
     ASSERT_TRUE(list().library().shareDatabase()->beginInstall());
     EXPECT_EQ(hover(archive), "blocked during preset scan");
+    rig.run([&] { selectAndInstallSoundset(rig.viewMan()); });
+    EXPECT_EQ(boxes(), Texts{"Error During Installation!"});
     list().library().shareDatabase()->endInstall();
     waitUntilIdle();
 

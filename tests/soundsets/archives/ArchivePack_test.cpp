@@ -17,7 +17,7 @@ protected:
     ArchivePack() {
         registerProduct();
         context.overwriteMode = OverwriteMode::replace;
-        context.moduleTypeNames = {{"Filter", "VCF"}};
+        context.modules = {"Vantor-1", {{"Filter", "VCF"}}};
     }
 
     std::string message() const { return context.progress->getMessage(); }

@@ -17,6 +17,13 @@ AM_Presets::Database* findSearchableDatabase(const ModulePresetList* list) {
     return list ? list->library().getDatabase(LibraryDatabase::Access::read) : nullptr;
 }
 
+// The history stores each search, and another program may be writing.
+AM_Presets::Database* awaitSearchableDatabase(const ModulePresetList* list) {
+    if (list)
+        list->library().awaitWriting();
+    return findSearchableDatabase(list);
+}
+
 // Without the branch of a saved search, which can't be typed.
 std::string spellSearch(AM_Presets::SearchItem search, const AM_Tags::Description& tags,
                         bool withTags) {
@@ -66,7 +73,7 @@ PresetSearchItemFolder* AM_View_PresetBrowser::findSearchFolder() const {
 }
 
 void AM_View_PresetBrowser::startSearch(const std::string& text, const TagSelection& selection) {
-    AM_Presets::Database* database = findSearchableDatabase(getList());
+    AM_Presets::Database* database = awaitSearchableDatabase(getList());
     if (!database)
         return;
     isStartingSearch_ = true;
@@ -79,8 +86,8 @@ void AM_View_PresetBrowser::startSearch(const std::string& text, const TagSelect
 
 // The search that is being composed changes in place; any other edit starts one.
 void AM_View_PresetBrowser::editSearch(const std::string& text, const TagSelection& selection) {
+    AM_Presets::Database* database = awaitSearchableDatabase(getList());
     const PresetSearchItemFolder* folder = startsNewSearch_ ? nullptr : findSearchFolder();
-    AM_Presets::Database* database = findSearchableDatabase(getList());
     if (!folder || folder->isSaved() || !database)
         return startSearch(text, selection);
     currentSearch_ = folder->getSearch();

@@ -259,21 +259,26 @@ void AM_View_PresetTagger::storeTags(const std::vector<TagID>& before) {
     const auto preset = list ? list->current().getCurrentID() : std::nullopt;
     if (!preset)
         return;
-    AM_Presets::Database* database = list->library().getDatabase(LibraryDatabase::Access::write);
+    const AM_ControlRef<> self(this);
+    const std::vector<TagID> wanted = presetTags_;
+    AM_Presets::Database* database = list->library().awaitWriting();
+    if (!self || list->current().getCurrentID() != preset)
+        return;
+    presetTags_ = wanted;
+    bool isFull = false;
     const auto applyChanges = [&] {
         return std::ranges::all_of(
                    before,
                    [&](TagID tag) { return hasTag(tag) || database->removeTag(*preset, tag); }) &&
                std::ranges::all_of(presetTags_, [&](TagID tag) {
-                   return database->hasTag(*preset, tag) || database->addTag(*preset, tag);
+                   isFull =
+                       !database->hasTag(*preset, tag) && !database->hasRoomForTag(*preset, tag);
+                   return !isFull && database->addTag(*preset, tag);
                });
     };
     if (!database || !database->changeTogether(applyChanges)) {
         presetTags_ = before;
-        list->prompts().tellError(
-            "Tag could not be set!",
-            list->prompts().text(database ? "Preset exceeded maximum number of category tags."
-                                          : "updating database..."));
+        list->tags().tellOfRefusedTag(!isFull);
         return;
     }
     if (!list->tags().writePresetMetaToFile(*preset))

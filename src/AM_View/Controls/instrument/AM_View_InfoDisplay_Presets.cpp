@@ -75,11 +75,11 @@ AM_DragDrop::DropDescription AM_View_InfoDisplay::getDropDescription(
     if (!file)
         return {};
 
-    const PresetFileFolder* folder = findShownFileFolder(*list);
+    PresetFileFolder* folder = findShownFileFolder(*list);
     if (folder && session.keys() & AM_DragDrop::Key::control)
         return offerDrop(session, 1, AM_DragDrop::Operation::copy,
                          locale.getString("Load & Copy to '{folderName}'"), "folderName",
-                         folder->getDBPath().withForwardSlashes());
+                         folder->getDropTarget(session).getDBPath().withForwardSlashes());
     return offerDrop(session, 1, AM_DragDrop::Operation::unpack,
                      locale.getString("Load Preset '{presetName}'"), "presetName",
                      file->filename().string());

@@ -118,13 +118,7 @@ void AM_View_MidiAssignMenu::setVisibleForLayer(bool visible, uint32_t layers, A
 // Where the record that was shown in that row stands now.
 std::optional<int> AM_View_MidiAssignMenu::findInMap(const MidiAssign& assign, int row) {
     loadFileIfChanged();
-    const std::vector<MidiAssign> assigns =
-        getMap() ? getMap()->getContent().assigns : std::vector<MidiAssign>();
-    if (row < std::ssize(assigns) && assigns[static_cast<std::size_t>(row)] == assign)
-        return row;
-    const auto found = std::ranges::find(assigns, assign);
-    return found == assigns.end() ? std::nullopt
-                                  : std::optional(static_cast<int>(found - assigns.begin()));
+    return getMap() ? getMap()->findAssign(assign, row) : std::nullopt;
 }
 
 void AM_View_MidiAssignMenu::send(std::string_view subject, std::string_view body) {

@@ -62,7 +62,7 @@ AM_View_PreferencesMenu::AM_View_PreferencesMenu(AM_ViewMan& viewMan, const AM_R
 // ---- The list ----
 
 bool AM_View_PreferencesMenu::isListed(const AM_PreferenceEntry& entry) const {
-    const auto& [section, key, value, id] = entry.stored;
+    const auto& [section, key, value, id, isChanged] = entry.stored;
     if (arrangement_.isGroupIgnored(section) || arrangement_.isPreferenceIgnored(key) ||
         isUnlistedPreference(key) ||
         (key == "Number Of Threads" && viewInterface().usesHostThreadPool()) ||

@@ -72,7 +72,7 @@ void AM_View_PreferencesMenu::showValueMenu(const AM_PreferenceEntry& entry, vec
 
 void AM_View_PreferencesMenu::choose(const AM_PreferenceEntry& entry, const std::string& value) {
     namespace Known = AM_EditorPreferences;
-    const auto [section, key, formerValue, id] = entry.stored;
+    const auto [section, key, formerValue, id, wasChanged] = entry.stored;
     AM_ViewMan& manager = viewMan();
     if (key == Known::graphicsGamma.key) {
         manager.options().setGraphicsGamma(AM_ViewNames::positionOf(Known::gammaNames, value));

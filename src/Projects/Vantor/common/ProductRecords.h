@@ -13,6 +13,8 @@ enum class Edition : uint32_t {
     vantor1M = pluginCode("Xk_M"),  // monophonic with several inputs and outputs; VST 2 only
 };
 
+inline constexpr std::string_view editionNames[] = {"Vantor-1", "Vantor-5", "Vantor-1M"};
+
 inline constexpr uint32_t productVersion = 0x010103;  // 1.1.3
 inline constexpr char productName[] = "Vantor-1";     // of all editions; names the data folder
 inline constexpr char productMaker[] = "Tolvane";

@@ -251,7 +251,7 @@ TEST(InfoDisplay, LoadsPresetsFromItsMenuAndFromDrops) {
     EXPECT_EQ(rig.get("Filter:Cutoff"), 55);
     EXPECT_EQ(list.current().getCurrentName(), "Own");
 
-    const auto copy = rig.dataFolder() / "Presets/Vantor-1/Own.qpf";
+    const auto copy = rig.dataFolder() / "UserPresets/Vantor-1/Own.qpf";
     EXPECT_FALSE(std::filesystem::exists(copy));
     rig.set("Filter:Cutoff", 0);
     rig.run([&] { list.shown().showFolder(*list.tree().findDomainFolder("Local")); });
