@@ -72,7 +72,12 @@ tresult PLUGIN_API AM_VST3_Processor::initialize(FUnknown* context) {
         restartFlags_ |= Vst::kParamValuesChanged;
         instance_->engine.setHostCallback(
             [this](AM_HostNotification code, int32_t value) { handleNotification(code, value); });
-        instance_->runLoop->onServed([this] { tellHost(); });
+        // Once more with the first turn of the host's loop, since some list the parameters later.
+        instance_->runLoop->onServed([this, isFirst = true]() mutable {
+            if (std::exchange(isFirst, false))
+                restartFlags_ |= Vst::kParamValuesChanged;
+            tellHost();
+        });
         instance_->runLoop->start(context);
         if (componentHandler_)
             instance_->runLoop->start(componentHandler_);

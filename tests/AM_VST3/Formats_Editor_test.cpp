@@ -160,7 +160,8 @@ TYPED_TEST(HostedEditors, TellTheHostWhenThereIsSomethingToSave) {
 
     set("PCore", "PAGE", 3.0f);
     set("LayMem", "LayMem1", 2.0f);
-    EXPECT_FALSE(hearsWithin(1s)) << "what the view remembers";
+    set("Seq1", "Copy", 1.0f);
+    EXPECT_FALSE(hearsWithin(1s)) << "what the view remembers, and a pattern on the clipboard";
     if constexpr (!std::is_same_v<TypeParam, InVst2>) {  // its one call also renews the display
         host.loadState(host.saveState());
         host.process(numFrames);

@@ -8,6 +8,16 @@
 #include <algorithm>
 #include <stdexcept>
 
+namespace {
+
+// What a module's preset doesn't name stays. The conditioner's gain sets the level of each sound.
+std::string withoutGain(std::string preset) {
+    const size_t line = preset.find("\nGain=");
+    return preset.erase(line, preset.find('\n', line + 1) - line);
+}
+
+}  // namespace
+
 SoundDesk::SoundDesk(Edition edition, const Sound& sound)
     : engine_(static_cast<uint32_t>(edition)) {
     engine_.engage();
@@ -71,17 +81,10 @@ void SoundDesk::addModulation(const std::string& route) {
     set(slot, "Depth1", std::stof(target.at(2)));
 }
 
-// The others stay on the grid, switched off. The conditioner comes last, as it limits the level.
+// The others stay on the grid, switched off.
 void SoundDesk::setEffects(const std::vector<std::string>& effects) {
     const int index = findParameter("FXGrid", "Grid");
     auto grid = *static_cast<const GridStructure*>(engine_.getParameterValueComplex(index));
-    const auto findRow = [&](std::string_view name) {
-        return std::ranges::find_if(grid.cells,
-                                    [=](const auto& row) { return row[0].getName() == name; });
-    };
-    const auto conditioner = findRow("ZazoRar");
-    std::rotate(conditioner, conditioner + 1, findRow(""));
-
     size_t numFound = 0;
     for (auto& row : grid.cells) {
         const bool runs = std::ranges::count(effects, row[0].getName()) > 0;
@@ -138,7 +141,7 @@ std::string SoundDesk::saveModule(const std::string& module) {
         throw std::runtime_error("there is no module " + module);
     engine_.getParaMan()->setCoreValue(CoreParameter::selectedModule,
                                        static_cast<float>(info->moduleID));
-    return engine_.getStateInfo();
+    return module == "ZazoRar" ? withoutGain(engine_.getStateInfo()) : engine_.getStateInfo();
 }
 
 std::filesystem::path SoundDesk::placeOfModule(const std::string& module,

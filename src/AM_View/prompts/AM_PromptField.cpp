@@ -8,6 +8,7 @@ namespace {
 constexpr float leastFieldWidth = 56.0f;
 constexpr float leastFieldLetters = 8.0f;  // their size
 constexpr float fieldLineSpace = 1.5f;     // times that size
+constexpr std::int64_t briefMilliseconds = 100;
 
 // In the order of AM_Dialog::FieldRequest::Alignment.
 constexpr AM_TextAlignment fieldAlignments[] = {AM_TextAlignment::left, AM_TextAlignment::centre,
@@ -54,8 +55,15 @@ void FieldForm::end(State state) {
     finish();
 }
 
+// Window managers take the focus for a moment when they pass on a click, also one into this field.
 void FieldForm::focusChanged(bool hasFocus) {
-    if (!hasFocus)
+    Form::focusChanged(hasFocus);
+    focusLossTime_ = hasFocus ? std::nullopt : std::optional(services_.milliseconds());
+}
+
+void FieldForm::tick() {
+    Form::tick();
+    if (focusLossTime_ && services_.milliseconds() - *focusLossTime_ >= briefMilliseconds)
         accept();
 }
 

@@ -4,6 +4,9 @@
 #include "AM_View/dialogs/AM_Prompter.h"
 #include "AM_View/prompts/AM_PromptForm.h"
 
+#include <cstdint>
+#include <optional>
+
 namespace AM_Prompt {
 
 // Enter and the loss of the focus accept the text, Escape drops it. Needs the editor's window.
@@ -17,6 +20,7 @@ public:
     State getState() const { return state_; }
     const std::string& getText() const { return box_->getText(); }
 
+    void tick() override;
     void focusChanged(bool hasFocus) override;
     void setCovered(bool covered) override;
 
@@ -28,6 +32,7 @@ private:
 
     TextBox* box_ = nullptr;
     State state_ = State::typing;
+    std::optional<std::int64_t> focusLossTime_;
 };
 
 }  // namespace AM_Prompt

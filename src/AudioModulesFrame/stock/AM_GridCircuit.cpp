@@ -99,11 +99,13 @@ void AM_GridCircuit::add(AM_Tree* node) {
         return;
 
     const uint32_t column = numModules_ % GridStructure::maxColumns;
-    GridCell& cell = structure_.cells[numModules_ / GridStructure::maxColumns][column];
-    cell.setName(module->getShortName());
     const uint32_t flags = describeCell(*module) | AM_Grid_FirstInput << column |
                            (marksCells_ ? AM_Grid_ClickToggles : 0);
-    cell.flags = flags | (numModules_ == 0 ? AM_Grid_Active : AM_Grid_Hidden);
+    if (numModules_ == 0) {  // the others get theirs in turn when the layout is applied
+        GridCell& cell = structure_.cells[0][0];
+        cell.setName(module->getShortName());
+        cell.flags = flags | AM_Grid_Active;
+    }
     modules_[numModules_++] = {module, flags | AM_Grid_Hidden};
 
     descriptors_.push_back(makeModuleState(numModules_));

@@ -200,6 +200,11 @@ TEST_F(Forms, AFieldEndsByEnterEscapeOrTheFocus) {
 
     field = prompter.openField(request);
     top().client.focusChanged(false);
+    top().client.focusChanged(true);
+    pass(1000);
+    EXPECT_EQ(field->getState(), State::typing) << "a click into the field, passed on";
+    top().client.focusChanged(false);
+    pass(1000);
     EXPECT_EQ(field->getState(), State::accepted);
 }
 

@@ -71,7 +71,8 @@ std::vector<ParamInfo> createParameters() {
         ParamInfo{"RotateR", "Rotate Right", integer, 0, 1, 0, button, rotateRightNames}
             .withHostFlags(noScripts),
         ParamInfo{"Clear", "Clear", integer, 0, 1, 0, button, clearNames}.withHostFlags(noScripts),
-        ParamInfo{"Copy", "Copy", integer, 0, 1, 0, button}.withHostFlags(usesClipboard),
+        ParamInfo{"Copy", "Copy", integer, 0, 1, 0, button & ~ParamFlag::undoesWholeState}
+            .withHostFlags(usesClipboard),
         ParamInfo{"Paste", "Paste", integer, 0, 1, 0, button}.withHostFlags(usesClipboard),
     };
     table.insert(table.end(), std::begin(others), std::end(others));

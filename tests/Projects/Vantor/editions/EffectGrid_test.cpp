@@ -76,6 +76,13 @@ private:
     double phase_ = 0.0;
 };
 
+// A sound of one's own often starts here, and the conditioner limits only what comes before it.
+TEST_F(EffectGrid, StandsInTheOrderInWhichItWasFilled) {
+    size_t row = 0;
+    for (const char* name : {"Zavuve", "Zura", "Vadazod", "VorA", "Devava", "ZazoRar", "Witness"})
+        EXPECT_EQ(grid->getStructure().cells[row++][0].getName(), name);
+}
+
 TEST_F(EffectGrid, NobodyHearsAnEffectBeingSwitched) {
     for (const char* effect : {"Zavuve", "Zura", "Vadazod", "VorA", "Devava", "ZazoRar"}) {
         arrange({});
