@@ -46,24 +46,24 @@ void AM_Polyphase::interleave(int n, float* output, const float* left, const flo
     }
 }
 
-void AM_Polyphase::upsample(std::span<const Upsampled> signals, int n, int factor,
-                            bool longFilters) {
+void AM_Polyphase::upsample(std::span<const Upsampled> signals, int n, int factor, bool longFilters,
+                            Way way) {
     if (processorHasAVX2()) {
-        AM_PolyphaseAVX2::upsample(signals, n, factor, longFilters);
+        AM_PolyphaseAVX2::upsample(signals, n, factor, longFilters, way);
         return;
     }
     for (const Upsampled& signal : signals)
-        upsampleTogether<1>(&signal, n, factor, longFilters);
+        upsampleTogether<1>(&signal, n, factor, longFilters, way);
 }
 
 void AM_Polyphase::downsample(std::span<const Downsampled> signals, int n, int factor,
-                              bool longFilters) {
+                              bool longFilters, Way way) {
     if (processorHasAVX2()) {
-        AM_PolyphaseAVX2::downsample(signals, n, factor, longFilters);
+        AM_PolyphaseAVX2::downsample(signals, n, factor, longFilters, way);
         return;
     }
     for (const Downsampled& signal : signals)
-        downsampleTogether<1>(&signal, n, factor, longFilters);
+        downsampleTogether<1>(&signal, n, factor, longFilters, way);
 }
 
 void AM_Polyphase::upsample2xInPlace(float* buffer, int n, HalfbandStage* stage, bool longFilters) {

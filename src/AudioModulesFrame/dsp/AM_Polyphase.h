@@ -76,10 +76,15 @@ public:
         HalfbandStage* stages;
     };
 
+    // What goes its way alone takes less time. Its phases change a little, so it doesn't stay in
+    // step with a signal beside it.
+    enum class Way : uint8_t { besideOthers, alone };
+
     // Several signals at once, in less time than one by one and with the same result to the bit.
-    static void upsample(std::span<const Upsampled> signals, int n, int factor, bool longFilters);
+    static void upsample(std::span<const Upsampled> signals, int n, int factor, bool longFilters,
+                         Way way = Way::besideOthers);
     static void downsample(std::span<const Downsampled> signals, int n, int factor,
-                           bool longFilters);
+                           bool longFilters, Way way = Way::besideOthers);
 
     // The same for mono signals, in half the time. `steps` is the resampled buffer, with up to
     // maximumMonoSteps values, four of them at least.
@@ -89,9 +94,10 @@ public:
         float* steps;
         MonoHalfbandStage* stages;
     };
-    static void upsample(std::span<const MonoSignal> signals, int n, int factor, bool longFilters);
-    static void downsample(std::span<const MonoSignal> signals, int n, int factor,
-                           bool longFilters);
+    static void upsample(std::span<const MonoSignal> signals, int n, int factor, bool longFilters,
+                         Way way = Way::besideOthers);
+    static void downsample(std::span<const MonoSignal> signals, int n, int factor, bool longFilters,
+                           Way way = Way::besideOthers);
 
     // ---- one signal ----
 

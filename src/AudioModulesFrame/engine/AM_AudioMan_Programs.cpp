@@ -173,17 +173,3 @@ void AM_AudioMan::applyChosenProgram() {
         applyMidiProgram(*chosen);
     chosenProgram_.compare_exchange_strong(choice, noProgram);
 }
-
-// A program that was chosen within the block sounds from the next chunk on. The main thread may be
-// waiting for the end of this block, so nobody waits for it here: then the next chunk tries again.
-void AM_AudioMan::changeProgramOffline(int32_t position) {
-    if (renderMode_ != AM_RenderMode::offline || chosenProgram_.load().program < 0)
-        return;
-    const MainThreadScope mainThread(*this, std::try_to_lock);
-    if (!mainThread.isHeld())
-        return;
-    fadeOutputs(position);
-    applyChosenProgram();
-    if (presetFade_.beginFadeIn())
-        resetModules();
-}

@@ -109,6 +109,23 @@ void AM_AudioMan::endPresetLoad() {
     presetFade_.endLoad();
 }
 
+// A program that was chosen within the block sounds from the next chunk on. Offline this block may
+// take its time while the main thread is busy; only a thread that loads waits for its end.
+void AM_AudioMan::changeProgramOffline(int32_t position) {
+    if (renderMode_ != AM_RenderMode::offline || chosenProgram_.load().program < 0)
+        return;
+    waitUntil([&] {
+        const MainThreadScope mainThread(*this, std::try_to_lock);
+        if (!mainThread.isHeld())
+            return presetFade_.getStage() == AM_PresetFade::loading;
+        fadeOutputs(position);
+        applyChosenProgram();
+        if (presetFade_.beginFadeIn())
+            resetModules();
+        return true;
+    });
+}
+
 void AM_AudioMan::afterPresetLoad() {
     if (!globals_)
         return;

@@ -492,6 +492,7 @@ private:
     void resetIfDue();
     void resetEngine();
     void resetModules();
+    void changeProgramOffline(int32_t position);
 
     // MIDI programs (AM_AudioMan_Programs.cpp)
     void createMidiPrograms();
@@ -499,7 +500,6 @@ private:
                         std::vector<AM_MidiProgram>& programs);
     void followMidiPrograms();
     void applyChosenProgram();
-    void changeProgramOffline(int32_t position);
     void applyMidiProgram(const AM_MidiProgram& program);  // AM_AudioMan_State.cpp
 
     // Preferences (AM_AudioMan_Preferences.cpp)

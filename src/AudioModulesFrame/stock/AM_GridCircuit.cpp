@@ -214,6 +214,12 @@ ProcessFunction AM_GridCircuit::getProcessFunction(globalData&) {
     return runGrid;
 }
 
+// A wheel may turn up what an effect puts out by itself.
+bool AM_GridCircuit::handleEvent(const AM_MidiEvent&, uint32_t) {
+    rest_.wake();
+    return false;
+}
+
 void AM_GridCircuit::runGrid(uint32_t first, uint32_t count, circuitModule& record,
                              globalData& globals) {
     auto& grid = static_cast<AM_GridCircuit&>(*record.module);

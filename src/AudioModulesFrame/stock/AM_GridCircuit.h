@@ -56,6 +56,7 @@ public:
     // What is to run then runs at once, without fades.
     void reset() override;
     ProcessFunction getProcessFunction(globalData& globals) override;
+    bool handleEvent(const AM_MidiEvent& event, uint32_t offset) override;
 
 protected:
     // The cells do that.

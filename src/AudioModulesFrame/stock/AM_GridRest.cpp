@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+using AM_math::Float4;
+
 namespace {
 
 constexpr float patience = 2.0f;       // seconds
@@ -44,7 +46,7 @@ void AM_GridRest::listen(const Span& output, const Effects& effects, float sampl
 
     isResting_ = hasSettled(effects);
     if (isResting_)
-        fadeToAnotherPiece(output);
+        fadeToPieces(output);
     lastLevels_ = levels_;
     levels_ = {};
     progress_ = 0.0f;
@@ -66,29 +68,56 @@ bool AM_GridRest::hasSettled(const Effects& effects) const {
 }
 
 void AM_GridRest::play(const Span& output) {
-    for (size_t i = 0; i < output.channels.size(); ++i)
-        std::copy_n(&memory_[i * maxLength + position_], output.numSamples, output.channels[i]);
-    position_ += output.numSamples;
-    if (pieceLeft_ > output.numSamples)
-        pieceLeft_ -= output.numSamples;
-    else
-        fadeToAnotherPiece(output);
+    for (float* const channel : output.channels)
+        std::fill_n(channel, output.numSamples, 0.0f);
+    for (Piece& piece : pieces_) {
+        if (piece.numLeft >= output.numSamples) {
+            addPiece(piece, output, 1.0f, 1.0f);
+        } else {
+            addPiece(piece, output, 1.0f, 0.0f);
+            piece = choosePiece();
+            addPiece(piece, output, 0.0f, 1.0f);
+        }
+    }
 }
 
 // Pieces begin in the first half and last for a quarter to a half of the recording.
-void AM_GridRest::fadeToAnotherPiece(const Span& output) {
+AM_GridRest::Piece AM_GridRest::choosePiece() {
     const auto quarter = static_cast<float>(length_ / 4);
-    position_ = static_cast<uint32_t>(2.0f * quarter * places_.next());
-    pieceLeft_ = static_cast<uint32_t>(quarter * (1.0f + places_.next())) - AM_SIZE_BUFFER;
-    for (uint32_t i = 0; i < output.numSamples; ++i) {
-        // Of equal power
-        const float share = static_cast<float>(i + 1) / static_cast<float>(output.numSamples);
-        const float before = std::sqrt(1.0f - share);
-        const float now = std::sqrt(share);
+    const float sign = choices_.next() < 0.5f ? -1.0f : 1.0f;
+    return {
+        .position = static_cast<uint32_t>(2.0f * quarter * choices_.next()),
+        .numLeft = static_cast<uint32_t>(quarter * (1.0f + choices_.next())) - 2 * AM_SIZE_BUFFER,
+        .gain = sign / std::sqrt(static_cast<float>(pieces_.size()))};
+}
+
+void AM_GridRest::addPiece(Piece& piece, const Span& output, float powerBefore,
+                           float powerAfter) const {
+    const float step = (powerAfter - powerBefore) / static_cast<float>(output.numSamples);
+    for (uint32_t i = 0; i < output.numSamples; i += 4) {
+        Float4 gains = Float4{} + piece.gain;
+        for (uint32_t k = 0; k < 4 && step != 0.0f; ++k)
+            gains[k] *=
+                std::sqrt(std::max(powerBefore + step * static_cast<float>(i + k + 1), 0.0f));
         for (size_t channel = 0; channel < output.channels.size(); ++channel) {
-            float& sample = output.channels[channel][i];
-            sample = before * sample + now * memory_[channel * maxLength + position_ + i];
+            const float* const noise = &memory_[channel * maxLength + piece.position];
+            float* const samples = output.channels[channel] + i;
+            AM_math::store(samples, AM_math::load(samples) + gains * AM_math::load(noise + i));
         }
     }
-    position_ += output.numSamples;
+    piece.position += output.numSamples;
+    piece.numLeft -= std::min(piece.numLeft, output.numSamples);
+}
+
+// From what the effects have put out in this span.
+void AM_GridRest::fadeToPieces(const Span& output) {
+    for (float* const channel : output.channels) {
+        for (uint32_t i = 0; i < output.numSamples; ++i)
+            channel[i] *=
+                std::sqrt(1.0f - static_cast<float>(i + 1) / static_cast<float>(output.numSamples));
+    }
+    for (Piece& piece : pieces_) {
+        piece = choosePiece();
+        addPiece(piece, output, 0.0f, 1.0f);
+    }
 }

@@ -3,13 +3,14 @@
 
 #include "AudioModulesFrame/dsp/AM_DSP.h"
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
 
 // Once all echoes have died away, the effects put out silence, or the same noise for ever: that of
-// a tape machine, say. Pieces of this noise, taken anywhere and faded into each other, sound like
-// the noise itself, so a recording can take over from the effects. Audio thread.
+// a tape machine, say. Pieces of this noise, taken anywhere and mixed, sound like the noise itself,
+// so a recording can take over from the effects. Audio thread.
 class AM_GridRest {
 public:
     // A span of every channel of the grid; up to AM_SIZE_BUFFER samples.
@@ -48,7 +49,16 @@ private:
 
     void record(const Span& output);
     bool hasSettled(const Effects& effects) const;
-    void fadeToAnotherPiece(const Span& output);
+    // Several play at once, each on its own, so that nobody hears one return.
+    struct Piece {
+        uint32_t position = 0;
+        uint32_t numLeft = 0;  // samples
+        float gain = 0.0f;
+    };
+    Piece choosePiece();
+    // Its power may rise or fall within the span, between 0 and 1.
+    void addPiece(Piece& piece, const Span& output, float powerBefore, float powerAfter) const;
+    void fadeToPieces(const Span& output);
 
     bool isResting_ = false;
 
@@ -59,7 +69,6 @@ private:
 
     std::vector<float> memory_;  // maxLength samples of each channel
     uint32_t length_ = 0;        // recorded in this period
-    uint32_t position_ = 0;
-    uint32_t pieceLeft_ = 0;  // samples
-    NoiseGenerator places_;
+    std::array<Piece, 8> pieces_;
+    NoiseGenerator choices_;
 };

@@ -70,7 +70,8 @@ void ZavuveCore::process(std::span<Float4> frames) {
                   {hiss_ * noise, asperity_ * transport_.getNoiseLevel() * noise});
 
     const AM_Polyphase::Downsampled played{left, right, buffer, downStages_};
-    AM_Polyphase::downsample({&played, 1}, n, static_cast<int>(factor_), false);
+    AM_Polyphase::downsample({&played, 1}, n, static_cast<int>(factor_), false,
+                             AM_Polyphase::Way::alone);
     float fadeIn = fadeIn_;  // a copy stays in registers
     for (uint32_t i = 0; i < numFrames; ++i) {
         // Bias, head and output come up together.

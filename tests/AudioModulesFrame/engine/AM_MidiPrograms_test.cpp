@@ -6,6 +6,9 @@
 #include <array>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <latch>
+#include <thread>
+#include <utility>
 
 namespace AM_MidiPrograms_test {
 
@@ -183,6 +186,38 @@ TEST_F(MidiPrograms, whatIsPlayedBehindAChoiceWaitsForItsSound) {
     ASSERT_EQ(listener.keys.size(), numNotes);
     for (size_t i = 0; i < numNotes; ++i)
         ASSERT_EQ(listener.keys[i], static_cast<int>(i % 128));
+}
+
+// An editor that paints holds the main thread for some milliseconds, in which a whole song passes.
+TEST_F(MidiPrograms, offlineABusyMainThreadHoldsUpNoProgram) {
+    class Song : public iAM_ExternalEventQueue {
+    public:
+        explicit Song(EditionInstance& instance) : instance_(instance) {}
+        void fetchEvents(uint32_t, uint32_t) override {
+            if (!std::exchange(hasBegun_, true))
+                instance_.setMidiProgram(0);
+        }
+
+    private:
+        EditionInstance& instance_;
+        bool hasBegun_ = false;
+    };
+    writeText(folder / "a.qpf", makePreset(0.1f));
+    EditionInstance instance(edition);
+    instance.setRenderMode(AM_RenderMode::offline);
+    Song song(instance);
+    instance.setExternalEventQueue(&song);
+
+    std::latch isBusy(1);
+    std::jthread mainThread([&] {
+        const AM_AudioMan::MainThreadScope scope(instance);
+        isBusy.count_down();
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    });
+    isBusy.wait();
+    instance.getGlobalData()->hostBlockSamples = 256;
+    instance.render();
+    EXPECT_FLOAT_EQ(instance.get("Level"), 0.1f);
 }
 
 TEST_F(MidiPrograms, theUsersDefaultPresetIsWhatANewInstanceStartsWith) {

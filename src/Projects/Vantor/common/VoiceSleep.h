@@ -6,7 +6,8 @@
 #include <atomic>
 #include <cstdint>
 
-// In the sleepy mode it sleeps as soon as it has fallen silent, else once it has been for a while.
+// In the sleepy mode it sleeps as soon as it has fallen silent, else once it has been for a while:
+// the oscillators keep time, so nobody can tell.
 // Each of its modules keeps one of these and passes it all messages, on any thread.
 class VoiceSleep {
 public:

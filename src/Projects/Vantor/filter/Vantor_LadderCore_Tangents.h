@@ -218,7 +218,7 @@ public:
 private:
     using Stages = typename Layout::Stages;
     static constexpr bool isSmooth = Traits<model>::isSmooth;
-    static constexpr uint32_t stepsOfAnswer = isModulated ? 1 : 4;  // that share a cutoff
+    static constexpr uint32_t stepsOfAnswer = isModulated ? 2 : 4;  // that share a cutoff
 
     // How the stages answer for some steps: y = share s + base + input (bend - x), where s is a
     // stage's integrator and x comes from the stage before it.
@@ -318,7 +318,8 @@ private:
             constexpr float middle = 0.5f * (stepsOfAnswer - 1);
             Vector pitch = mulAdd(increment, fill(static_cast<float>(k) + middle), start);
             if constexpr (isModulated)
-                pitch = mulAdd(circuit_.modulationScale, steps_.get(k), pitch);
+                pitch = mulAdd(0.5f * circuit_.modulationScale, steps_.get(k) + steps_.get(k + 1),
+                               pitch);
             *answer++ = getAnswer(pitch, noiseOfCutoff);
         }
     }

@@ -52,9 +52,9 @@ public:
         share_ = g / (1.0f + g);
     }
     float next(float& state, float x) const {
-        const float change = share_ * (x - state);
-        const float result = state + change;
-        state = result + change;
+        const float result = state + share_ * (x - state);
+        // 2 result - state, but without waiting for the result
+        state = (1.0f - 2.0f * share_) * state + 2.0f * share_ * x;
         return result;
     }
 

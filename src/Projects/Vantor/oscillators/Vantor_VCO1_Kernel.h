@@ -21,6 +21,7 @@ using Simd::Vector;
 using WavesOfB = WaveSpan<taps, true>;
 
 constexpr float pi = std::numbers::pi_v<float>;
+constexpr uint32_t samplesOfSleepers = 8;
 
 // Given with the instrument; its sounds were made with these numbers.
 
@@ -69,6 +70,7 @@ private:
 
     void setPitches();
     void renderSpan(uint32_t sample, uint32_t count);
+    void skipRest(OscillatorCore& core, const StepValues& increments) const;
     void readSources(SourceReaders& readers, uint32_t sample, uint32_t count, uint32_t factor);
     void modulate(StepValues& target, int32_t input, float depth, uint32_t numSteps) const;
 
@@ -102,8 +104,9 @@ private:
     const OversamplingLevel& level_;
     const float rate_;  // steps a second
     const uint32_t firstSample_;
-    const uint32_t numSamples_;
-    const bool isOscBInUse_;  // as a source of modulation
+    const uint32_t numSamplesOfCall_;
+    const uint32_t numSamples_;  // to render
+    const bool isOscBInUse_;     // as a source of modulation
 
     Part a_;
     Part b_;
@@ -121,8 +124,8 @@ BlockRun::BlockRun(uint32_t first, uint32_t count, circuitModule& record, global
       level_(module_.getOversampling(parameters_.quality)),
       rate_(static_cast<float>(level_.factor) * globals.sampleRate),
       firstSample_(first * AM_SIZE_SUBBLOCK),
-      // A sleeping voice moves on slowly, so that it wakes up as if it had never slept.
-      numSamples_(module_.isSleeping() ? 8 : count * AM_SIZE_SUBBLOCK),
+      numSamplesOfCall_(count * AM_SIZE_SUBBLOCK),
+      numSamples_(module_.isSleeping() ? samplesOfSleepers : numSamplesOfCall_),
       isOscBInUse_(knobs_.oscBAmount != 0.0f || state_.last.oscBAmount != 0.0f) {
     setPitches();
     a_.circuit = OscillatorCircuit::forA(parameters_.a, rate_);
@@ -144,7 +147,7 @@ void BlockRun::setPitches() {
                    : semitones;
     };
     const float* const keys = getLane(module_.getKeyLane(), 0);
-    const uint32_t numLaneSteps = numSamples_ / samplesInLaneStep;
+    const uint32_t numLaneSteps = numSamplesOfCall_ / samplesInLaneStep;
     followPitch({a, state_.a.drift, keys, state_.last.tuningA + detuneA, knobs_.tuningA + detuneA},
                 numLaneSteps, globals_.sampleRate, a_.pitches);
     const float drifted = followPitch({b, state_.b.drift, b.keyPitched ? keys : nullptr,
@@ -160,6 +163,18 @@ void BlockRun::render() {
         renderSpan(sample, std::min(maxSpanSamples, numSamples_ - sample));
     writeModulation();
     state_.last = knobs_;
+    if (numSamples_ < numSamplesOfCall_) {
+        skipRest(state_.a.core, a_.increments);
+        skipRest(state_.b.core, b_.increments);
+    }
+}
+
+// A voice that sleeps through the rest of a call keeps time, and wakes up as if it had never slept.
+void BlockRun::skipRest(OscillatorCore& core, const StepValues& increments) const {
+    const uint32_t last = std::min(numSamples_ * level_.factor, maxSpanSteps) - 1;
+    const uint32_t numSteps = (numSamplesOfCall_ - numSamples_) * level_.factor;
+    const double phase = core.phase + numSteps * double{increments[last]};
+    core.start(phase - std::floor(phase));
 }
 
 void BlockRun::renderSpan(uint32_t sample, uint32_t count) {

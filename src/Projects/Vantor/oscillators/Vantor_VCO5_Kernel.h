@@ -97,6 +97,7 @@ struct Part {
     const float globalFMDepth;  // semitones
     const float globalPWMDepth;
     OscillatorCircuit circuit;
+    float fmShare = 1.0f;
 
     float pitches[AM_SIZE_LANE] = {};  // for each lane step of the call
     StepValues increments;             // for each step of the span
@@ -107,7 +108,8 @@ struct Part {
 // The circuits of both oscillators. Voices with the same parameters share what is worked out from
 // them.
 struct Circuits {
-    void follow(const circuitModule& record, const Parameters& parameters, float rate) {
+    void follow(const circuitModule& record, const Parameters& parameters, float sampleRate,
+                float rate) {
         if (record.parameters == block)
             return;
         block = record.parameters;
@@ -115,11 +117,20 @@ struct Circuits {
         b = OscillatorCircuit::forB(parameters.b, rate);
         a.threshold = parameters.a.opampTarget - parameters.a.opampSlope;
         b.threshold = parameters.b.opampTarget - parameters.b.opampSlope;
+        fmShareOfA = getFMShare(parameters.a, sampleRate);
+        fmShareOfB = getFMShare(parameters.b, sampleRate);
+    }
+    // Of the low-pass before the input for global FM.
+    static float getFMShare(const OscParamBlock& parameters, float sampleRate) {
+        return getOnePoleShare(parameters.frequencyFilter ? slowFMCutoff : fastFMCutoff,
+                               sampleRate);
     }
 
     const float* block = nullptr;
     OscillatorCircuit a;
     OscillatorCircuit b;
+    float fmShareOfA = 1.0f;
+    float fmShareOfB = 1.0f;
 };
 
 // One voice within one call of the routine. Spans are given by their first sample, counted from
@@ -213,9 +224,11 @@ VoiceRun::VoiceRun(uint32_t first, uint32_t count, circuitModule& record, global
 void VoiceRun::prepare(Circuits& circuits) {
     setPitches();
     spreadVoices();
-    circuits.follow(record_, parameters_, getRate());
+    circuits.follow(record_, parameters_, globals_.sampleRate, getRate());
     a_.circuit = circuits.a;
     b_.circuit = circuits.b;
+    a_.fmShare = circuits.fmShareOfA;
+    b_.fmShare = circuits.fmShareOfB;
 }
 
 // Detunes the voices symmetrically around the key, and the two oscillators a little against each
@@ -290,16 +303,16 @@ void VoiceRun::readPitches(Part& part, uint32_t sample, uint32_t count, StepValu
 
 void VoiceRun::addGlobalFM(Part& part, uint32_t sample, uint32_t count, StepValues& pitches) {
     OnePoleRecursion filter = part.state.fmFilter;  // a copy stays in registers
-    if (!part.parameters.globalFM && std::abs(filter.getLast()) < 1e-9f)
+    const float* const input = getGlobalModulation(sample);
+    const bool isHeard = part.parameters.globalFM && AM_math::findPeak(input, count) != 0.0f;
+    if (!isHeard && std::abs(filter.getLast()) < 1e-9f)
         return;
     const float depth = part.parameters.globalFM ? part.globalFMDepth : 0.0f;
-    const float cutoff = part.parameters.frequencyFilter ? slowFMCutoff : fastFMCutoff;
-    const float share = getOnePoleShare(cutoff, globals_.sampleRate);
-    const float* const input = getGlobalModulation(sample);
     float modulation[AM_SIZE_BUFFER];
-    filter.setPole(1.0f - share);
+    filter.setPole(1.0f - part.fmShare);
     for (uint32_t i = 0; i < count; i += 4)
-        AM_math::store(modulation + i, filter.next4(share * depth * AM_math::load(input + i)));
+        AM_math::store(modulation + i,
+                       filter.next4(part.fmShare * depth * AM_math::load(input + i)));
     part.state.fmFilter = filter;
     StepValues steps;
     part.state.fm.read(modulation, count, level_.factor, steps);
@@ -451,8 +464,9 @@ void renderTogether(std::span<VoiceRun* const> voices, uint32_t numSamples, uint
         }
         const auto count = static_cast<int>(spanSamples);
         AM_Polyphase::downsample({oscillators, voices.size()}, count, static_cast<int>(factor),
-                                 true);
-        AM_Polyphase::downsample({busses, bus}, count, static_cast<int>(factor), true);
+                                 true, AM_Polyphase::Way::alone);
+        AM_Polyphase::downsample({busses, bus}, count, static_cast<int>(factor), true,
+                                 AM_Polyphase::Way::alone);
     }
 }
 

@@ -56,9 +56,12 @@ namespace {
 template <typename Waves>
 AM_INLINE void mixWaves(Waves& waves, const OscillatorCircuit& circuit, uint32_t count,
                         float* signal, float* leaks) {
-    waves.correct(count);
-    waves.mix(circuit.levels, count, signal);
-    waves.mix(circuit.leaks, count, leaks);
+    waves.correct(count, [&](uint32_t step) {
+        const Simd::Vector volts = waves.mix(circuit.levels, step);
+        const Simd::Vector leaking = waves.mix(circuit.leaks, step);
+        Simd::store(signal + step, volts);
+        Simd::store(leaks + step, leaking);
+    });
 }
 
 // The output stage alone, in volts.

@@ -82,24 +82,25 @@ public:
             Simd::store(naive_[wave] + step + delay, values);
     }
 
-    // Once all is set: adds the residuals. Only then the waveforms can be read.
-    AM_INLINE void correct(uint32_t count) {
-        for (int wave = firstWave; wave < 3; ++wave) {
-            for (uint32_t step = 0; step < count; step += Simd::size)
+    // Once all is set: adds the residuals. Only then the waveforms can be read. Calls use(step) as
+    // soon as a vector of them is there.
+    template <typename Function>
+    AM_INLINE void correct(uint32_t count, Function use) {
+        for (uint32_t step = 0; step < count; step += Simd::size) {
+            for (int wave = firstWave; wave < 3; ++wave)
                 Simd::store(naive_[wave] + step,
                             get(Wave(wave), step) + Simd::load(residuals_[wave] + step));
+            use(step);
         }
     }
     AM_INLINE Simd::Vector get(Wave wave, uint32_t step) const {
         return Simd::load(naive_[wave] + step);
     }
-    AM_INLINE void mix(const WaveformLevels& levels, uint32_t count, float* output) const {
-        for (uint32_t step = 0; step < count; step += Simd::size) {
-            Simd::Vector sum = levels.saw * get(saw, step) + levels.pulse * get(pulse, step);
-            if constexpr (hasTriangle)
-                sum += levels.triangle * get(triangle, step);
-            Simd::store(output + step, sum);
-        }
+    AM_INLINE Simd::Vector mix(const WaveformLevels& levels, uint32_t step) const {
+        Simd::Vector sum = levels.saw * get(saw, step) + levels.pulse * get(pulse, step);
+        if constexpr (hasTriangle)
+            sum += levels.triangle * get(triangle, step);
+        return sum;
     }
 
 private:

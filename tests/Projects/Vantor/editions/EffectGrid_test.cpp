@@ -15,6 +15,8 @@
 #include <functional>
 #include <gtest/gtest.h>
 #include <limits>
+#include <numeric>
+#include <span>
 
 namespace EffectGrid_test {
 
@@ -116,6 +118,7 @@ TEST_F(EffectGrid, StandsStillUntilSomethingHappens) {
         arrangeAll,
         [this] { play(0.1); },
         [this] { instance.set("VorA", "BassG", 3); },
+        [this] { instance.createMidiEvent(AMET_ModWheel, 0, 0.0f, 0.5f, 0); },
         [this] {
             arrange({"Vadazod", "Witness"});
         },
@@ -153,6 +156,18 @@ TEST_F(EffectGrid, NoEchoIsLostInSilence) {
     EXPECT_TRUE(areAtWork());
 }
 
+// How much of the first tenth of a second comes again within the next half.
+double findRepetition(std::span<const float> noise) {
+    const auto first = noise.first(4800);
+    double highest = 0.0;
+    for (size_t lag = first.size(); lag < 5 * first.size(); ++lag) {
+        const double likeness =
+            std::inner_product(first.begin(), first.end(), noise.begin() + lag, 0.0);
+        highest = std::max(highest, std::abs(likeness));
+    }
+    return highest / std::inner_product(first.begin(), first.end(), first.begin(), 0.0);
+}
+
 TEST_F(EffectGrid, TheHissOfTheTapeGoesOn) {
     arrange({"Zavuve", "ZazoRar", "Witness"});
     instance.set("Zavuve", "hiss", -60);
@@ -166,6 +181,8 @@ TEST_F(EffectGrid, TheHissOfTheTapeGoesOn) {
     EXPECT_NEAR(Measure::toDecibels(Measure::rms(atRest)), level, 0.3);
     EXPECT_LT(Measure::roughness(falling), 1.5 * Measure::roughness(atWork));
     EXPECT_LT(Measure::roughness(atRest), 1.5 * Measure::roughness(atWork));
+    for (size_t start = 0; start < 4 * 48000; start += 24000)
+        EXPECT_LT(findRepetition(std::span(atRest).subspan(start)), 0.4) << start;
     play(0.1);
     EXPECT_LT(Measure::peak(hearSilence(1.0)), 1.0);
 }

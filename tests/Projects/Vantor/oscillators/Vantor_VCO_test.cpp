@@ -6,7 +6,9 @@
 #include "support/Measure.h"
 #include "support/Oscillators.h"
 
+#include <algorithm>
 #include <cmath>
+#include <functional>
 #include <gtest/gtest.h>
 #include <set>
 #include <string>
@@ -278,6 +280,34 @@ TEST(MonophonicOscillators, SleepOnceTheVoiceIsIdle) {
     };
     EXPECT_LE(render(1), 8u);
     EXPECT_GT(render(0), 60u);
+}
+
+// Nobody can tell from the next note how long the silence before it has lasted.
+TEST(MonophonicOscillators, KeepTimeInTheirSleep) {
+    std::vector<float> signals[2][2];
+    for (const bool sleeps : {false, true}) {
+        Oscillators oscillators(Edition::mono, 48000.0);
+        const auto render = [&](VoiceIdleness idleness, double seconds) {
+            oscillators.module.receiveMessage(nullptr, AM_Message_VoiceIdle,
+                                              static_cast<uint32_t>(idleness), nullptr);
+            oscillators.harness.render(seconds);
+        };
+        oscillators.harness.set(oscillators.b, "LowFrq", 1);
+        oscillators.play(channelA, 60, 0.1);
+        render(sleeps ? VoiceIdleness::longSilent : VoiceIdleness::sounding, 3.0);
+        render(VoiceIdleness::sounding, 0.1);
+        for (const int32_t channel : {channelA, channelB}) {
+            const std::vector<float>& signal = oscillators.harness.getChannel(channel);
+            signals[sleeps][channel == channelB].assign(signal.end() - 2400, signal.end());
+        }
+    }
+    for (const int oscillator : {0, 1}) {
+        std::vector<float>& difference = signals[1][oscillator];
+        std::ranges::transform(difference, signals[0][oscillator], difference.begin(),
+                               std::minus());
+        EXPECT_LT(Measure::rms(difference), 0.02 * Measure::rms(signals[0][oscillator]))
+            << oscillator;
+    }
 }
 
 // Adds what the voice circuit would say about a voice.
