@@ -2,6 +2,9 @@
 #include "presets/lists/PatchTexts.h"
 
 #include "AM_Files/AM_FileView.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPreferences.h"
+#include "AudioModulesFrame/preferences/AM_Preferences.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/PresetFiles.h"
 
@@ -22,6 +25,13 @@ std::optional<PatchTexts::Texts> PatchTexts::readFileTexts() const {
     return preset ? std::optional(readPresetMeta(preset.text()).texts) : std::nullopt;
 }
 
+// Whether the engine gives a sound features that its file lacks.
+bool PatchTexts::findsFeatures() const {
+    const char* const choice =
+        viewMan_.preferences().getPreference(audioPreferenceSection, "Auto Tag Features", 0);
+    return choice && choice != std::string_view("never");
+}
+
 void PatchTexts::updatePatchMeta() {
     const std::optional<Texts> texts = readFileTexts();
     if (!texts)
@@ -35,9 +45,8 @@ void PatchTexts::updatePatchMeta() {
 void PatchTexts::renewPatchMeta() {
     for (std::size_t i = 0; i < numMetaTexts; ++i) {
         const std::string text = getCoreText(metaParameters[i]);
-        // Where the file has no features, the engine may have found them by itself.
-        const bool isOwn = text.empty() || i == static_cast<std::size_t>(MetaText::features);
-        fileTexts_.at(i) = isOwn ? std::nullopt : std::optional(text);
+        const bool isOwn = i == static_cast<std::size_t>(MetaText::features) && findsFeatures();
+        fileTexts_.at(i) = text.empty() || isOwn ? std::nullopt : std::optional(text);
     }
     updatePatchMeta();
 }

@@ -21,6 +21,7 @@ private:
     using Texts = std::array<std::optional<std::string>, numMetaTexts>;
 
     std::optional<Texts> readFileTexts() const;
+    bool findsFeatures() const;
 
     Texts fileTexts_;
 };
