@@ -21,8 +21,9 @@ class Host : public Vst::HostApplication {
     }
 };
 
+// Outlives the static objects of a test, which may still hold plug-ins.
 Vst::HostApplication& getHost() {
-    static Host host;
+    static Host& host = *new Host;
     return host;
 }
 
