@@ -133,14 +133,19 @@ InstallPlan planInstall(Reader& reader, const ProductNames& plugin) {
             plan.entries.push_back({entry.name, destination, action});
             if (action != InstallPlan::Action::none)
                 written.push_back(entry);
-            if (const auto checksum = reader.getChecksum(entry))
-                plan.checksums[entry.name] = *checksum;
         } else if (!AM_FilesystemSupport::isPresent(destination)) {
             plan.entries.push_back({entry.name, destination, InstallPlan::Action::makeFolder});
         }
     }
     plan.numBytes = sumSizes(written);
     return plan;
+}
+
+void addChecksums(Reader& reader, InstallPlan& plan) {
+    for (const InstallPlan::Entry& planned : plan.entries)
+        if (const Entry* entry = reader.findEntry(planned.name); entry && entry->size > 0)
+            if (const auto checksum = reader.getChecksum(*entry))
+                plan.checksums[entry->name] = *checksum;
 }
 
 std::int32_t getRevision(const Reader& reader) {

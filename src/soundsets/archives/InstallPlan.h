@@ -34,6 +34,9 @@ struct InstallPlan {
 // Reads the data folder and changes nothing in it. Throws when the soundset names no editions.
 InstallPlan planInstall(Reader& reader, const ProductNames& plugin);
 
+// For the next receipt. Reads all files of a folder, so see first whether there is room for them.
+void addChecksums(Reader& reader, InstallPlan& plan);
+
 // 0 when the soundset names none.
 std::int32_t getRevision(const Reader& reader);
 

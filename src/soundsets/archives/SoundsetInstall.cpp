@@ -165,7 +165,7 @@ enum class InstallOutcome { nothingToInstall, alreadyInstalled, installed };
 
 InstallOutcome installSoundset(Reader& reader, InstallThreadContext& context) {
     reader.stopWhen([&context] { return context.isCancelled(); });
-    const InstallPlan plan = planInstall(reader, context.plugin);
+    InstallPlan plan = planInstall(reader, context.plugin);
     context.lastTitle = getTitle(reader);
     context.moduleNames.insert(plan.moduleNames.begin(), plan.moduleNames.end());
     for (const std::string& refusal : reader.getRefusals())
@@ -179,6 +179,7 @@ InstallOutcome installSoundset(Reader& reader, InstallThreadContext& context) {
         context.countError(*lack);
         return InstallOutcome::nothingToInstall;
     }
+    addChecksums(reader, plan);
 
     const std::int64_t started = std::time(nullptr);
     context.progress->report(fmt::format("installing '{}'", context.lastTitle));

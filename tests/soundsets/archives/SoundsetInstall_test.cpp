@@ -159,6 +159,12 @@ TEST_F(SoundsetInstall, AHostileArchiveThatUnpacksBeyondReasonWritesNothing) {
     const std::uintmax_t room = space(data).available;
     EXPECT_THAT(AM_FileArchive::findLackOfRoom(source, room * 2, data / "New/Folder").value_or(""),
                 HasSubstr("the disk has"));
+
+    const Path endless = source / "Wavetables/Pads/b.wav";
+    writeText(endless, "");
+    resize_file(endless, room * 2);  // takes no room itself, and minutes to read
+    EXPECT_EQ(install({source}), "could not install soundset");
+    EXPECT_THAT(context->firstError, HasSubstr("the disk has"));
 }
 
 TEST_F(SoundsetInstall, ACancelledInstallEndsWithinAFileAndTheNextOneCompletesIt) {
