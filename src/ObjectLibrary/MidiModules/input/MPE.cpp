@@ -2,6 +2,7 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "ObjectLibrary/MidiModules/signals/KeyLane.h"
 
 #include <cmath>
 #include <initializer_list>
@@ -10,7 +11,6 @@ namespace {
 
 constexpr int32_t masterChannel = 0;
 constexpr int32_t lastMember = 15;
-constexpr float semitonesPerLaneUnit = 64.0f;
 
 constexpr ParamInfo parameters[] = {
     {"Status", "Status", ParamKind::integer, 0, 1, 0,
@@ -103,7 +103,7 @@ bool AM_MPE_GlobalChannelProcessor::sendExpression(const AM_MidiEvent& event, ui
     switch (event.type) {
         case AMET_PitchBend:
             expression.type = AMET_MemberPitchBend;
-            expression.value *= memberBendRange_ / semitonesPerLaneUnit;
+            expression.value *= memberBendRange_ / KeyLane::semitonesPerUnit;
             break;
         case AMET_Pressure:
             expression.type = AMET_MemberPressure;

@@ -7,6 +7,7 @@
 #include "ObjectLibrary/MidiModules/mono/Vantor_Arpeggiator.h"
 #include "ObjectLibrary/MidiModules/mono/Vantor_Sequencer.h"
 #include "ObjectLibrary/MidiModules/signals/ControllerSmoothing.h"
+#include "ObjectLibrary/MidiModules/signals/KeyLane.h"
 #include "ObjectLibrary/MidiModules/signals/MicroTuning.h"
 #include "ObjectLibrary/MidiModules/signals/PitchWheelRange.h"
 
@@ -237,7 +238,6 @@ void Vantor_MIDI::process(uint32_t first, uint32_t count, circuitModule& record,
 
 void Vantor_MIDI::writeValues(uint32_t index, const Lanes& lanes, const circuitModule& record,
                               float pressureStep) {
-    constexpr float semitonesPerLaneUnit = 64.0f;
     constexpr float octave = 12.0f;
     const MonoVoice::Settings settings{
         .triggersAlways = record.integer(triggerMode) != 0,
@@ -253,8 +253,8 @@ void Vantor_MIDI::writeValues(uint32_t index, const Lanes& lanes, const circuitM
     const bool isDroning = record.integer(droneMode) != 0;
     lanes.outputs[trigger][index] = voice_.trigger;
     lanes.outputs[gate][index] = isDroning ? 1.0f : voice_.getGate() + lanes.gateInput[index];
-    lanes.outputs[keyFollow][index] = (pitch + bend) / semitonesPerLaneUnit - 1.0f + pitchInput;
-    lanes.outputs[keyFollow2][index] = pitch / semitonesPerLaneUnit - 1.0f + pitchInput;
+    lanes.outputs[keyFollow][index] = KeyLane::fromNote(pitch + bend) + pitchInput;
+    lanes.outputs[keyFollow2][index] = KeyLane::fromNote(pitch) + pitchInput;
     lanes.outputs[velocity][index] = voice_.velocity;
     lanes.outputs[aftertouch][index] = pressure_ += pressureStep;
 

@@ -1,12 +1,14 @@
 // The control signals of one voice.
 #include "ObjectLibrary/MidiModules/voices/BufferedVoiceHandle.h"
 
+#include "ObjectLibrary/MidiModules/signals/KeyLane.h"
+
 #include <algorithm>
 
 void BufferedVoiceHandle::noteOn(uint32_t time, const AM_VoiceManager::Note& note, bool retrigger) {
     const uint32_t position = moveTo(time);
     const float pitch = tuning_ ? tuning_->getTunedNote(note.key) : static_cast<float>(note.key);
-    heldKeyFollow_ = (pitch - 64.0f) / 64.0f;
+    heldKeyFollow_ = KeyLane::fromNote(pitch);
     heldGate_ = 1.0f;
     heldVelocity_ = static_cast<float>(note.velocity) / 127.0f;
     pressure.setTarget(pressures_ ? (*pressures_)[note.channel][note.key] : 0.0f, time);

@@ -27,7 +27,7 @@ public:
 
     ControlValues gate{};
     ControlValues trigger{};
-    ControlValues keyFollow{};  // (pitch - 64) / 64
+    ControlValues keyFollow{};  // see KeyLane.h
     ControlValues velocity{};   // 0 to 1
     ValueRamp pressure;         // 0 to 1
 

@@ -21,6 +21,7 @@
 #include "ObjectLibrary/MidiModules/mono/Vantor_Arpeggiator.h"
 #include "ObjectLibrary/MidiModules/mono/Vantor_MIDI.h"
 #include "ObjectLibrary/MidiModules/mono/Vantor_Sequencer.h"
+#include "ObjectLibrary/MidiModules/signals/KeyLane.h"
 #include "ObjectLibrary/MidiModules/signals/MicroTuning.h"
 #include "ObjectLibrary/MidiModules/voices/HxVoiceLogic.h"
 #include "ObjectLibrary/MidiModules/voices/SimpleBufferedVoiceCircuit.h"
@@ -120,7 +121,7 @@ void addLayerMemory(AM_MainLoopCircuit& root, uint32_t numMainTabs) {
 
 // What the host, or a multi-channel controller, expresses for single notes.
 void addNoteExpressions(AM_SimpleBufferedVoiceCircuit& voices) {
-    constexpr float lanePerSemitone = 1.0f / 64.0f;
+    constexpr float lanePerSemitone = 1.0f / KeyLane::semitonesPerUnit;
     auto* const expressions = addTo<ModExpressionHelper>(voices);
     expressions->addExpression("KeyFollow+PB", AMET_NoteTuning, lanePerSemitone, false);
     expressions->addExpression("CtrlA", AMET_NoteBrightness, 1.0f, false);

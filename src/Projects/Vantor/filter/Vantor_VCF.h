@@ -13,7 +13,6 @@
 class Vantor_Mixer;
 
 // One voice or, in the polyphonic edition, one per voice of the voice circuit, computed together.
-// Key lanes hold (note + 12) / 64 - 1.
 class Vantor_VCF : public AM_AudioObject, private ParameterContainerOwner {
 public:
     // The mixer, which may be missing, says how much of the filtered signal comes back.

@@ -2,6 +2,7 @@
 
 #include "AudioModulesFrame/dsp/AM_DSP.h"
 #include "AudioModulesFrame/modules/AM_Circuit.h"
+#include "ObjectLibrary/MidiModules/signals/KeyLane.h"
 #include "ObjectLibrary/MidiModules/signals/PitchGlide.h"
 #include "ObjectLibrary/MidiModules/signals/PitchWheelRange.h"
 #include "ObjectLibrary/MidiModules/voices/BufferedVoiceCircuit.h"
@@ -11,8 +12,6 @@
 namespace {
 
 using enum ParamKind;
-
-constexpr float semitonesPerLaneUnit = 64.0f;
 
 enum GlideParameter : uint32_t { amount, saturation };
 constexpr ParamInfo glideParameters[] = {
@@ -62,11 +61,11 @@ void Vantor_Glide::process(uint32_t first, uint32_t count, circuitModule& record
     Voice& voice = record.getState<Voice>();
     float* const keys = globals.laneOut(keyLane_) + first * AM_LANES_PER_SUBBLOCK;
     if (!std::exchange(voice.hasPitch, true))
-        voice.glide.jumpTo(keys[0] * semitonesPerLaneUnit);
+        voice.glide.jumpTo(keys[0] * KeyLane::semitonesPerUnit);
     voice.glide.setSpeed(record.value(amount), record.value(saturation),
                          globals.exactSecondsPerSample);
     for (uint32_t i = 0; i < count * AM_LANES_PER_SUBBLOCK; ++i)
-        keys[i] = voice.glide.step(keys[i] * semitonesPerLaneUnit) / semitonesPerLaneUnit;
+        keys[i] = voice.glide.step(keys[i] * KeyLane::semitonesPerUnit) / KeyLane::semitonesPerUnit;
 }
 
 // --- Vantor_Pitch
@@ -115,8 +114,8 @@ void Vantor_Pitch::process(uint32_t first, uint32_t count, circuitModule& record
         const AM_math::Float4 position = AM_math::load(wheel + i);
         const AM_math::Float4 bend = position > 0.0f ? position * up : position * down;
         const AM_math::Float4 key =
-            AM_math::load(keys + i) + (octave + tune.next4()) / semitonesPerLaneUnit;
+            AM_math::load(keys + i) + (octave + tune.next4()) / KeyLane::semitonesPerUnit;
         AM_math::store(keys + i, key);
-        AM_math::store(output + i, key + bend / semitonesPerLaneUnit);
+        AM_math::store(output + i, key + bend / KeyLane::semitonesPerUnit);
     }
 }

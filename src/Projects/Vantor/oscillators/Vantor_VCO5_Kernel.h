@@ -5,6 +5,7 @@
 // there, vectors hold successive steps. Then the circuits of several voices run side by side.
 #pragma once
 
+#include "ObjectLibrary/MidiModules/signals/KeyLane.h"
 #include "ObjectLibrary/MidiModules/voices/BufferedVoiceCircuit.h"
 #include "Projects/Vantor/oscillators/Vantor_VCO5.h"
 #include "Projects/Vantor/oscillators/Vantor_VCO5_Voice.h"
@@ -250,8 +251,8 @@ void VoiceRun::spreadVoices() {
     for (uint32_t i = 0; i < numLaneSteps_; ++i) {
         const float amount = amounts.at(i + 1);
         const float semitones = -widestSpread * amount * amount * place / outermost;
-        pitchLane[i] += semitones / semitonesPerLaneUnit;
-        keyLane[i] += semitones / semitonesPerLaneUnit;
+        pitchLane[i] += semitones / KeyLane::semitonesPerUnit;
+        keyLane[i] += semitones / KeyLane::semitonesPerUnit;
         const float apart =
             oscillatorSpread * (1.0f - 1.0f / (oscillatorBend * amount * amount + 1.0f));
         a_.pitches[i] += semitones - apart;

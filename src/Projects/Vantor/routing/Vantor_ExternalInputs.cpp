@@ -2,6 +2,7 @@
 
 #include "AudioModulesFrame/dsp/AM_DSP.h"
 #include "AudioModulesFrame/modules/AM_Circuit.h"
+#include "ObjectLibrary/MidiModules/signals/KeyLane.h"
 
 #include <algorithm>
 #include <utility>
@@ -143,6 +144,6 @@ void Vantor_PitchAD::process(uint32_t first, uint32_t count, circuitModule& reco
     const float middle = 60.0f + record.value(noteOffset);
     state.read(first, count, record, globals, [&](float voltage) {
         const float note = middle + 60.0f * std::clamp(scale * voltage, -1.0f, 1.0f);
-        return (note - 64.0f) / 64.0f;
+        return KeyLane::fromNote(note);
     });
 }

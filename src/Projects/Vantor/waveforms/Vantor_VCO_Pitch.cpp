@@ -1,6 +1,7 @@
 #include "Projects/Vantor/waveforms/Vantor_VCO_Pitch.h"
 
 #include "AudioModulesFrame/basics/AM_GlobalData.h"
+#include "ObjectLibrary/MidiModules/signals/KeyLane.h"
 
 using AM_math::Float4;
 
@@ -19,9 +20,8 @@ float followPitch(const PitchSource& source, uint32_t numLaneSteps, float sample
     for (uint32_t i = 0; i < numLaneSteps; i += AM_LANES_PER_SUBBLOCK) {
         source.drift.advance(1);
         drifted = static_cast<float>(source.drift.tick());
-        const Float4 keys = source.keys
-                                ? semitonesPerLaneUnit * (1.0f + AM_math::load(source.keys + i))
-                                : Float4{} + pitchWithoutKey;
+        const Float4 keys = source.keys ? KeyLane::toNote(AM_math::load(source.keys + i))
+                                        : Float4{} + pitchWithoutKey;
         const Float4 count = Float4{1, 2, 3, 4} + static_cast<float>(i);
         AM_math::store(pitches + i, keys + octave + source.lastTuning + slope * count +
                                         0.001f * parameters.drift * drifted);

@@ -1,7 +1,7 @@
 // The pitch of an oscillator as its key, its knobs and its drift say.
 //
-// Pitches are counted in semitones. Key lanes hold the key an octave up, and "Oct" adds another
-// octave at its default, where key 69 gives 440 Hz.
+// Pitches are counted in semitones. To the key lane's octave "Oct" adds another one at its default,
+// where key 69 gives 440 Hz.
 #pragma once
 
 #include "Projects/Vantor/waveforms/Vantor_BLEP.h"
@@ -11,7 +11,6 @@
 
 inline constexpr float pitchOf440Hz = 93.0f;
 inline constexpr float pitchWithoutKey = 72.0f;
-inline constexpr float semitonesPerLaneUnit = 64.0f;
 
 struct PitchSource {
     const OscParamBlock& parameters;
