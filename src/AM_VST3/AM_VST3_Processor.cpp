@@ -170,10 +170,16 @@ tresult PLUGIN_API AM_VST3_Processor::canProcessSampleSize(int32 size) {
 tresult PLUGIN_API AM_VST3_Processor::setActive(TBool state) {
     if (!state || !instance_)
         return kResultOk;
-    return serve([](AM_VST3_Instance& instance) {
+    const tresult result = serve([](AM_VST3_Instance& instance) {
         instance.engine.resetForHost();
         return kResultOk;
     });
+    // Ardour lists the parameters between connecting and this, and gives no loop to tell it by.
+    if (!std::exchange(wasActive_, true)) {
+        if (const IPtr<Vst::IComponentHandler> handler = borrow(componentHandler_))
+            handler->restartComponent(Vst::kParamValuesChanged);
+    }
+    return result;
 }
 
 tresult PLUGIN_API AM_VST3_Processor::setupProcessing(Vst::ProcessSetup& setup) {

@@ -193,6 +193,7 @@ private:
     std::atomic<int32_t> restartFlags_{0};
     std::atomic<bool> stateChanged_{false};
     std::atomic<bool> latencyChanged_{false};  // since the host has last asked
+    bool wasActive_ = false;
 
     AM_VST3_Notes notes_;                           // audio thread
     std::atomic<std::thread::id> processThread_{};  // while a block is processed

@@ -426,10 +426,15 @@ TEST_F(Vst3, DescribesItselfToControllers) {
 
 // Its ticks run on a thread of the library as long as the host gives no loop, and some hosts hold a
 // lock in these calls that they take again when they are told.
-TEST_F(Vst3, TellsAHostWithoutALoopOnlyWhenItConnects) {
-    const auto instance = create();
+TEST_F(Vst3, TellsAHostWithoutALoopOnlyWhenItConnectsAndStarts) {
+    const auto instance = std::make_unique<Vst3Instance>(library, "Vantor-1");
     EXPECT_EQ(instance->takeRestartFlags(), Vst::kParamValuesChanged)
         << "the first sound isn't made of the defaults, which hosts show at first";
+    instance->activate(sampleRate, 256);
+    EXPECT_EQ(instance->takeRestartFlags(), Vst::kParamValuesChanged)
+        << "again, for hosts that list the parameters in between";
+    instance->deactivate();
+    instance->activate(sampleRate, 256);
     EXPECT_EQ(instance->loadState("#AM=Vantor-1\n#cm=Filter\nCutoff=12\n"), kResultOk);
     instance->setParameter(0, program, 5 / 127.0);
     instance->process(64);
