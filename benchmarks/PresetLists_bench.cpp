@@ -3,6 +3,8 @@
 // To be met: 16 ms for an action with its tick and for every later tick; 30 ms for the next preset.
 #include "AM_View/Controls/browser/AM_View_PresetManager.h"
 #include "AM_View/Controls/browser/AM_View_PresetSelector.h"
+#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/dialogs/AM_Modal.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetLoading.h"
@@ -81,14 +83,15 @@ public:
     double settle() {
         int quietTicks = 0;
         return tickUntil([&] {
-            quietTicks = list().library().isDatabaseReady() && !list().shown().isListing()
+            quietTicks = list().library().isDatabaseReady() && !list().shown().isListing() &&
+                                 !rig_->viewMan().prompts().getModal().isWaiting()
                              ? quietTicks + 1
                              : 0;
             return quietTicks > 2;
         });
     }
 
-    double longestMove = 0.0;  // of the last drag
+    double longestStep = 0.0;  // of the last drag
 
 private:
     void writePresets() {
@@ -114,13 +117,23 @@ private:
 
 LargeBrowser* browser = nullptr;
 
+constexpr std::size_t all = 30'000;
+
 // An action, from the folder that is shown before it; each ends with a tick.
 struct Case {
     const char* name;
     const char* folder;
     void (*act)();
-    bool selectsAll = false;
+    std::size_t numSelected = 0;
 };
+
+void selectFirst(std::size_t count) {
+    ShownPresets& shown = browser->list().shown();
+    if (count >= all)
+        return shown.selectAll();
+    for (std::size_t row = 0; row < count; ++row)
+        shown.selectItem(shown.getDisplayedItems()[row], false);
+}
 
 void showAndTick(const char* folder) {
     browser->show(folder);
@@ -160,24 +173,33 @@ void countAnew() {
     browser->rig().tick();
 }
 
-// Picks the selection up and moves it about over a folder of the tree, without dropping it.
-void dragOver(const char* place) {
+// Picks the selection up and moves it about over a folder of the tree.
+void dragOver(const char* place, bool drops = false) {
     EditorRig& rig = browser->rig();
-    auto& tree = rig.control<AM_View_PresetManager>("_PresetManagerView");
-    const vec2 target = tree.getFolderRect(AM_Presets::DbPath(place)).value().centre();
-    rig.press(browser->firstRow());
+    const AM_Presets::DbPath folder(place);
+    PresetTree& tree = browser->list().tree();
+    tree.findFolder(AM_Presets::DbPath("User"))->setExpanded(false);
+    for (AM_Presets::DbPath above = folder.parent(); !above.empty(); above = above.parent())
+        tree.findFolder(above)->setExpanded(true);
+    auto& view = rig.control<AM_View_PresetManager>("_PresetManagerView");
+    const auto middle = [&] { return view.getFolderRect(folder).value().centre(); };
+    while (!view.getBounds().contains(middle()))
+        rig.wheel(view, middle().y < view.getBounds().y ? 1 : -1);
+    const vec2 target = middle();
+    const auto step = [](const std::function<void()>& work) {
+        browser->longestStep = std::max(browser->longestStep, millisecondsOf(work));
+    };
+    browser->longestStep = 0.0;
+    step([&] { rig.press(browser->firstRow()); });
     for (const float distance : {8.0f, 16.0f, 24.0f}) {
-        rig.tick();
-        rig.moveTo(browser->firstRow() + vec2{distance, 0});
+        step([&] { rig.wait(100); });
+        step([&] { rig.moveTo(browser->firstRow() + vec2{distance, 0}); });
     }
-    browser->longestMove = 0.0;
     for (const float distance : {0.0f, 1.0f, 2.0f})
-        browser->longestMove = std::max(browser->longestMove, millisecondsOf([&] {
-                                            rig.moveTo(target + vec2{distance, 0});
-                                        }));
-    rig.moveTo({1, 1});
-    rig.release();
-    rig.tick();
+        step([&] { rig.moveTo(target + vec2{distance, 0}); });
+    if (!drops)
+        step([&] { rig.moveTo({1, 1}); });
+    step([&] { rig.release(); });
 }
 
 constexpr Case cases[] = {
@@ -195,11 +217,14 @@ constexpr Case cases[] = {
     {"counts", feature, countAnew},
     {"mark/all", allPresets, markFirstRow},
     {"selectAll", allPresets, [] { chooseForFirstRow("Select All"); }},
-    {"selected/mark", allPresets, markFirstRow, true},
-    {"selected/menu", allPresets, [] { browser->rig().rightClick(browser->firstRow()); }, true},
-    {"selected/scan", allPresets, rescan, true},
-    {"drag/4000", feature, [] { dragOver("User"); }, true},
-    {"drag/all", allPresets, [] { dragOver("User"); }, true},
+    {"selected/mark", allPresets, markFirstRow, all},
+    {"selected/menu", allPresets, [] { browser->rig().rightClick(browser->firstRow()); }, all},
+    {"selected/scan", allPresets, rescan, all},
+    {"drag/10000", allPresets, [] { dragOver("User"); }, 10'000},
+    {"drag/all", allPresets, [] { dragOver("User"); }, all},
+    {"drag/tag", allPresets, [] { dragOver(feature); }, 10'000},
+    {"drop/tag", allPresets, [] { dragOver(feature, true); }, 1'000},
+    {"drop/mark", allPresets, [] { dragOver("Favourites/Favourite 2", true); }, 10'000},
     {"next/100", directory, nextPreset},
     {"next/all", allPresets, nextPreset},
 };
@@ -215,8 +240,7 @@ void measure(benchmark::State& state, const Case& measured) {
         browser->show(measured.folder);
         browser->settle();
         list.loading().loadPreset(list.shown().getDisplayedItems().front());
-        if (measured.selectsAll)
-            list.shown().selectAll();
+        selectFirst(measured.numSelected);
         browser->settle();
         state.ResumeTiming();
 
@@ -229,8 +253,8 @@ void measure(benchmark::State& state, const Case& measured) {
         state.ResumeTiming();
     }
     state.counters["longestTickMs"] = longest;
-    if (browser->longestMove > 0.0)
-        state.counters["longestMoveMs"] = std::exchange(browser->longestMove, 0.0);
+    if (browser->longestStep > 0.0)
+        state.counters["longestStepMs"] = std::exchange(browser->longestStep, 0.0);
     state.counters["rows"] = static_cast<double>(list.shown().getDisplayedItems().size());
 }
 

@@ -96,7 +96,8 @@ AM_EditorDrags::~AM_EditorDrags() {
 
 // ---- The editor's own drag ----
 
-void AM_EditorDrags::begin() {
+void AM_EditorDrags::begin(vec2 point) {
+    point_ = point;
     // Should the initiator throw, it isn't asked again at every move.
     core_.state = AM_DragDrop::SessionCore::State::idle;
     AM_Clipboard::Initiator* initiator = session_.initiator();
@@ -109,7 +110,6 @@ void AM_EditorDrags::begin() {
     }
     core_.content.setAllowedOperations(initiator->allowedOperations());
     tip_.setImage(dragImageOf(core_.content), surroundingsOfTip(viewMan_));
-    movableFiles_ = existingFilesOf(core_.content);
     core_.state = AM_DragDrop::SessionCore::State::active;
     stage_ = Stage::own;
     isOwnDrag_ = true;
@@ -148,6 +148,7 @@ void AM_EditorDrags::offerToOtherPrograms() {
 
 void AM_EditorDrags::dropAt(vec2 point) {
     moveTo(point);
+    movableFiles_ = existingFilesOf(core_.content);
     if (isOverEditor_ && dropOperationToEffect(session_.chosenOperation()) != AM_DropAction::none) {
         receive();
     } else if (!isOverEditor_ && outgoing_) {

@@ -15,7 +15,7 @@ public:
     ~AM_EditorDrags() override;
 
     // The own drag; begin() and dropAt() run inside a handler. Points are in window pixels.
-    void begin();
+    void begin(vec2 point);
     bool followsPointer() const { return stage_ == Stage::own; }
     void moveTo(vec2 point);
     void dropAt(vec2 point);

@@ -70,10 +70,11 @@ bool AM_EditorWindow::pressed(vec2 point, unsigned modifiers) {
 
 bool AM_EditorWindow::moved(vec2 point, bool buttonDown) {
     viewMan_.prompts().getModal().run([=, this] {
-        if (!drags_.followsPointer() && viewMan_.pointer().handleMouseDrag(point))
-            drags_.begin();
+        // What a drag of thousands of items means here is asked at the next move or tick.
         if (drags_.followsPointer())
             drags_.moveTo(point);
+        else if (viewMan_.pointer().handleMouseDrag(point))
+            drags_.begin(point);
     });
     // Where a busy host delays the timer, a drag still shows; more pictures than the monitor's
     // would only cost time.

@@ -20,9 +20,7 @@ public:
         AM_Presets::DbPath folderDBPath;
         std::int32_t tagID = AM_Presets::noMark;
 
-        std::filesystem::path getPath() const {
-            return std::filesystem::path(directory) / (name + extension);
-        }
+        std::filesystem::path getPath() const { return directory + '/' + name + extension; }
     };
 
     explicit PresetListItem(Data data);

@@ -1,4 +1,4 @@
-// Marks, tags, authors and banks: the database first, in one transaction, then the files' headers.
+// Marks, tags, authors and banks: the database first, then the files' headers.
 #include "presets/lists/PresetTagging.h"
 
 #include "AM_STD/AM_TraceFormat.h"
@@ -33,20 +33,24 @@ public:
             viewMan_.infoLines().setInfoLineShown(AM_ViewInfoLine::editLine, false);
     }
 
-    // Before each step
-    void goOn() {
+    bool isPauseDue() const {
         constexpr std::size_t fewestSteps = 50;
-        constexpr std::chrono::milliseconds longestTurn{8}, pause{1};
-        const std::size_t done = numDone_++;
-        AM_Modal& modal = viewMan_.prompts().getModal();
-        if (numSteps_ < fewestSteps || Clock::now() - turn_ < longestTurn || !modal.canWait())
+        constexpr std::chrono::milliseconds longestTurn{8};
+        return numSteps_ >= fewestSteps && Clock::now() - turn_ >= longestTurn &&
+               viewMan_.prompts().getModal().canWait();
+    }
+    // Between two steps
+    void goOn(std::size_t done) {
+        constexpr std::chrono::milliseconds pause{1};
+        if (!isPauseDue())
             return;
         AM_ViewInfoLine& line = viewMan_.infoLines().getInfoLine(AM_ViewInfoLine::editLine);
         line.setLabel(name_);
         line.setValueText(fmt::format("{} / {}", done, numSteps_));
         viewMan_.infoLines().setInfoLineShown(AM_ViewInfoLine::editLine, true);
         isShown_ = true;
-        modal.waitUntil([next = Clock::now() + pause] { return Clock::now() >= next; });
+        viewMan_.prompts().getModal().waitUntil(
+            [next = Clock::now() + pause] { return Clock::now() >= next; });
         turn_ = Clock::now();
     }
 
@@ -56,7 +60,6 @@ private:
     AM_ViewMan& viewMan_;
     const std::string name_;
     const std::size_t numSteps_;
-    std::size_t numDone_ = 0;
     Clock::time_point turn_ = Clock::now();
     bool isShown_ = false;
 };
@@ -111,21 +114,38 @@ std::vector<PresetID> nativeAmong(const Database::PresetRecords& presets) {
 
 }  // namespace
 
+// In several transactions, so that the host goes on. The first that fails ends it.
+bool PresetTagging::changeDatabase(const Paths& files,
+                                   const std::function<bool(const Path&)>& change) {
+    LongWork work(viewMan_, prompts_.text("Updating preset database"), files.size());
+    auto next = files.begin();
+    const auto changeUntilPause = [&] {
+        do
+            if (!change(*next++))
+                return false;
+        while (next != files.end() && !work.isPauseDue());
+        return true;
+    };
+    while (next != files.end()) {
+        work.goOn(static_cast<std::size_t>(next - files.begin()));
+        if (!list_.library().awaitWriting() || !database()->changeTogether(changeUntilPause)) {
+            tellOfUnwritableDatabase(prompts_);
+            return false;
+        }
+    }
+    return true;
+}
+
 std::size_t PresetTagging::addPathsToFavourite(const Paths& items, std::int32_t mark) {
     if (!list_.library().isDatabaseReady())
         return 0;
     const Paths files = PresetFiles::collectFiles(items);
-    Database* const database = list_.library().awaitWriting();
     std::size_t count = 0;
-    const bool isStored = database && database->changeTogether([&] {
-        return std::ranges::all_of(files, [&](const Path& file) {
-            const std::optional<PresetID> preset = database->getPresetIDForPath(file);
-            count += preset.has_value();
-            return !preset || database->setTagInGroup(*preset, mark);
-        });
+    const bool isStored = changeDatabase(files, [&](const Path& file) {
+        const std::optional<PresetID> preset = database()->getPresetIDForPath(file);
+        count += preset.has_value();
+        return !preset || database()->setTagInGroup(*preset, mark);
     });
-    if (!isStored)
-        tellOfUnwritableDatabase(prompts_);
     list_.notices().notifyTagsChanged();
     return isStored ? count : 0;
 }
@@ -159,41 +179,31 @@ void PresetTagging::importFavourites(const Path& file, bool replace,
     list_.notices().notifyTagsChanged();
 }
 
-std::vector<PresetID> PresetTagging::findNativePresets(const Paths& files) const {
-    std::set<PresetID> presets;
-    if (const Database* database = list_.library().getDatabase(Access::write))
-        for (const Path& file : files)
-            if (PresetFiles::isNativePresetFile(file))
-                if (const std::optional<PresetID> preset = database->getPresetIDForPath(file))
-                    presets.insert(*preset);
-    return {presets.begin(), presets.end()};
-}
-
-// Gives how many the edit has refused; those stay as they were.
-std::size_t PresetTagging::editPresets(const std::vector<PresetID>& presets,
-                                       const std::function<bool(PresetID)>& edit) {
-    if (presets.empty())
-        return 0;
+// Presets that refuse the edit stay as they were.
+PresetTagging::Edited PresetTagging::editPresets(const Paths& files,
+                                                 const std::function<bool(PresetID)>& edit) {
+    std::set<PresetID> known;
     std::vector<PresetID> edited;
-    const bool isStored = list_.library().awaitWriting() && database()->changeTogether([&] {
-        std::ranges::copy_if(presets, std::back_inserter(edited), [&](PresetID preset) {
-            return database()->changeTogether([&] { return edit(preset); });
-        });
+    changeDatabase(files, [&](const Path& file) {
+        const std::optional<PresetID> preset = PresetFiles::isNativePresetFile(file)
+                                                   ? database()->getPresetIDForPath(file)
+                                                   : std::nullopt;
+        if (preset && known.insert(*preset).second &&
+            database()->changeTogether([&] { return edit(*preset); }))
+            edited.push_back(*preset);
         return true;
     });
-    if (!isStored) {
-        tellOfUnwritableDatabase(prompts_);
-        return 0;
-    }
-    writeHeaders(edited);
-    return presets.size() - edited.size();
+    if (!edited.empty())
+        writeHeaders(edited);
+    return {known.size(), known.size() - edited.size()};
 }
 
 bool PresetTagging::writeHeaders(const std::vector<PresetID>& presets) {
     bool areAllWritten = true;
     LongWork work(viewMan_, prompts_.text("Saving presets"), presets.size());
+    std::size_t done = 0;
     for (const PresetID preset : presets) {
-        work.goOn();
+        work.goOn(done++);
         const std::optional<PresetListItem::Data> item = database()->getPresetListItem(preset);
         if (!item || !PresetFiles::isNativePresetFile(item->getPath()) ||
             PresetFiles::rewritePresetMeta(item->getPath(), database()->getPresetMeta(preset),
@@ -239,34 +249,33 @@ void PresetTagging::tellOfRefusedTag(bool hasRoom) const {
 }
 
 std::size_t PresetTagging::setCategoryTagForAll(const Paths& files, TagID tag, bool replace) {
-    const std::vector<PresetID> presets = findNativePresets(files);
-    const std::size_t refused = editPresets(presets, [&](PresetID preset) {
+    const Edited presets = editPresets(files, [&](PresetID preset) {
         (replace ? removeTagsOfSameKind : removeRivalTags)(*database(), preset, tag);
         return database()->addTag(preset, tag);
     });
-    if (refused > 0)
-        tellOfTagLimit(prompts_, refused);
+    if (presets.refused > 0)
+        tellOfTagLimit(prompts_, presets.refused);
     list_.notices().notifyTagsChanged();
-    return presets.size();
+    return presets.found;
 }
 
 std::size_t PresetTagging::clearTags(const Paths& files, TagID lowest, TagID highest) {
-    const std::vector<PresetID> presets = findNativePresets(files);
-    if (editPresets(presets,
-                    [&](PresetID id) { return database()->removeTagRange(id, lowest, highest); }))
+    const Edited presets = editPresets(
+        files, [&](PresetID id) { return database()->removeTagRange(id, lowest, highest); });
+    if (presets.refused > 0)
         tellOfUnwritableDatabase(prompts_);
     list_.notices().notifyTagsChanged();
-    return presets.size();
+    return presets.found;
 }
 
 std::size_t PresetTagging::setPresetMetaValue(const Paths& files, MetaField field,
                                               std::string_view value) {
-    const std::vector<PresetID> presets = findNativePresets(files);
-    if (editPresets(presets,
-                    [&](PresetID id) { return database()->setMetaValue(id, field, value); }))
+    const Edited presets =
+        editPresets(files, [&](PresetID id) { return database()->setMetaValue(id, field, value); });
+    if (presets.refused > 0)
         tellOfUnwritableDatabase(prompts_);
     list_.notices().notifyMetaValuesChanged(field);
-    return presets.size();
+    return presets.found;
 }
 
 bool PresetTagging::renameMetaValue(MetaField field, const std::string& oldValue,
@@ -322,16 +331,14 @@ void PresetTagging::consolidatePresets(const std::vector<PresetFolder*>& folders
     if (!list_.library().isDatabaseReady())
         return;
     AM_STD::traceText("Starting to consolidate presets...");
-    Records records;
+    Paths files;
     for (PresetFolder* top : folders)
         top->forEachFolder([&](PresetFolder& folder) {
-            for (const PresetListItem& item : folder.getPresets())
-                records.push_back(item.data());
+            std::ranges::move(folder.getPresetPaths(), std::back_inserter(files));
         });
-    const std::vector<PresetID> presets = nativeAmong(records);
-    editPresets(presets, [&](PresetID preset) {
+    const Edited presets = editPresets(files, [&](PresetID preset) {
         database()->rereadIfChanged(preset);
         return true;
     });
-    AM_STD::traceFormat("Finished consolidating {} presets.", presets.size());
+    AM_STD::traceFormat("Finished consolidating {} presets.", presets.found);
 }

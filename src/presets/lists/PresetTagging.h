@@ -38,9 +38,12 @@ public:
     void consolidatePresets(const std::vector<PresetFolder*>& folders);
 
 private:
-    std::vector<PresetID> findNativePresets(const Paths& files) const;
+    struct Edited {
+        std::size_t found, refused;
+    };
+
+    bool changeDatabase(const Paths& files, const std::function<bool(const Path&)>& change);
+    Edited editPresets(const Paths& files, const std::function<bool(PresetID)>& edit);
     bool applyTag(PresetID preset, TagID tag, TagReach reach);
     bool writeHeaders(const std::vector<PresetID>& presets);
-    std::size_t editPresets(const std::vector<PresetID>& presets,
-                            const std::function<bool(PresetID)>& edit);
 };

@@ -45,21 +45,23 @@ AM_Clipboard::Query transferQuery(const ModulePresetList& list, bool withPacked)
 class SourceFolders {
 public:
     struct Facts {
-        bool isOutside;  // the library
-        bool isTarget;
-        bool isOnTargetsVolume;
+        bool isOutside = false;  // the library
+        bool isTarget = false;
+        bool isOnTargetsVolume = false;
     };
 
     SourceFolders(const ModulePresetList& list, std::filesystem::path target)
         : list_(list), target_(std::move(target)) {}
 
     const Facts& of(const std::filesystem::path& item) {
-        const std::filesystem::path folder = item.parent_path();
-        const auto [place, isNew] = facts_.try_emplace(folder.native());
-        if (isNew)
+        const std::string& text = item.native();
+        const auto [place, isNew] = facts_.try_emplace(text.substr(0, text.rfind('/')));
+        if (isNew) {
+            const std::filesystem::path folder = item.parent_path();
             place->second = {
                 !list_.tree().findFileFolder(folder), PresetFiles::isSameItem(folder, target_),
                 AM_FilesystemSupport::pathsOnSameVolume(item, target_).value_or(false)};
+        }
         return place->second;
     }
 
@@ -176,17 +178,18 @@ PresetTransfers::PasteInfo PresetTransfers::canPasteFromClipboard(
             break;
         ++info.count;
         const Path* path = representation->path();
-        info.outsideCount += path && folders.of(*path).isOutside;
+        const SourceFolders::Facts facts = path ? folders.of(*path) : SourceFolders::Facts();
+        info.outsideCount += facts.isOutside;
         if (representation->type == Type::packedFolder) {
             ++info.packedCount;
         } else if (path && representation->type == Type::folder &&
                    PresetFiles::isSameItem(*path, folder->getPath())) {
             ++info.targetCount;
-        } else if (path && folders.of(*path).isTarget) {
+        } else if (facts.isTarget) {
             ++info.inTargetCount;
         } else if (path) {
             ++movable;
-            info.sameRootCount += folders.of(*path).isOnTargetsVolume;
+            info.sameRootCount += facts.isOnTargetsVolume;
         }
     }
     if (info.packedCount > 0)
@@ -242,13 +245,13 @@ PresetTransfers::Paths PresetTransfers::transfer(PresetFolder& target,
     return results;
 }
 
-void PresetTransfers::copyToClipboard(const Paths& files,
-                                      AM_Clipboard::Clipboard& clipboard) const {
+void PresetTransfers::copyToClipboard(Paths files, AM_Clipboard::Clipboard& clipboard) const {
     const AM_Clipboard::ListIdentity identity = list_.getIdentity();
-    for (const Path& file : files) {
+    for (Path& file : files) {
         const std::optional<Type> format =
             list_.isMainList() ? AM_Clipboard::detectFileType(file, Type::patch) : std::nullopt;
-        clipboard.addItem(AM_Clipboard::Item::fromPath(file, format.value_or(identity.itemType)))
+        const Type type = format.value_or(identity.itemType);
+        clipboard.addItem(AM_Clipboard::Item::fromPath(std::move(file), type))
             .addCompatibilityInfo(identity);
     }
 }

@@ -21,7 +21,7 @@ public:
     // Both give the new files and folders.
     Paths copyFromClipboard(PresetFolder& target, AM_Clipboard::Clipboard& clipboard);
     Paths moveFromClipboard(PresetFolder& target, AM_Clipboard::Clipboard& clipboard);
-    void copyToClipboard(const Paths& files, AM_Clipboard::Clipboard& clipboard) const;
+    void copyToClipboard(Paths files, AM_Clipboard::Clipboard& clipboard) const;
     // Tells the user about the first file that the list can't take.
     void reportDropProblems(const Paths& files) const;
 
