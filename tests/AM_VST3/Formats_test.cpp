@@ -277,7 +277,9 @@ TEST_F(Formats, SurviveDamagedStates) {
         vst2Instance.midi(0, 0x90, static_cast<uint8_t>(40 + i % 40), 64);
         vst2Instance.process(64);
     }
-    EXPECT_EQ(vst3Instance.loadState(whole), kResultOk);
+    // A preset would leave the instance's own settings as a damaged project has set them.
+    StreamWithAttributes project(whole, u"Project", u"");
+    EXPECT_EQ(vst3Instance.component().setState(&project), kResultOk);
     EXPECT_EQ(vst3Instance.saveState(), whole);
 }
 
