@@ -3,9 +3,9 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/dialogs/AM_TextRequest.h"
 
@@ -25,11 +25,11 @@ void addMenuSwitch(AM_ViewControl& owner, std::string_view text, bool& member) {
 
 void addEmbedSelectionMenu(AM_ViewControl& container) {
     AM_ViewMan& viewMan = container.viewMan();
-    if (!viewMan.editing().getFocusedControl())
+    if (!viewMan.selection().getFocusedControl())
         return;
     const auto embed = [&container] {
         AM_STD::trace("wanna send AM_Message_PaneEmbedToLayerReply");
-        if (AM_ViewControl* selection = container.viewMan().editing().getFocusedControl()) {
+        if (AM_ViewControl* selection = container.viewMan().selection().getFocusedControl()) {
             AM_STD::trace("sending!");
             selection->selectionMessage(container, AM_Message_PaneEmbedToLayerReply,
                                         1u << container.getCurrentLayer(), nullptr);

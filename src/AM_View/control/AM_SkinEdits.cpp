@@ -1,8 +1,8 @@
 #include "AM_View/core/AM_SkinEdits.h"
 
 #include "AM_View/core/AM_ViewControl_Undo.h"
-#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -115,9 +115,10 @@ private:
 void pushSettingsUndo(AM_ViewControl& control) {
     AM_ViewMan& viewMan = control.viewMan();
     viewMan.history().addUndoObject(std::make_unique<SettingsUndo>(control));
-    if (!control.isSelected() || !viewMan.editing().getFocusedControl())
+    if (!control.isSelected() || !viewMan.selection().getFocusedControl())
         return;
-    for (AM_ViewControl* selected : viewMan.editing().getFocusedControl()->getSelectionFromHere()) {
+    for (AM_ViewControl* selected :
+         viewMan.selection().getFocusedControl()->getSelectionFromHere()) {
         if (selected != &control)
             viewMan.history().addUndoObject(std::make_unique<SettingsUndo>(*selected));
     }

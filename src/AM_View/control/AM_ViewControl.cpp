@@ -8,6 +8,7 @@
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewRegistry.h"
 #include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -143,7 +144,7 @@ void AM_ViewControl::deleteLater() {
     setVisibleForLayer(false);
     setDisposed(true);
     // It goes with the task, once no handler waits that could return into it.
-    viewMan_.clock().postTask({[doomed = std::shared_ptr(detach())](AM_ViewMan& viewMan) {
+    viewMan_.tasks().postTask({[doomed = std::shared_ptr(detach())](AM_ViewMan& viewMan) {
         return viewMan.prompts().getModal().isWaiting() ? AM_Exec::Repeat::again
                                                         : AM_Exec::Repeat::finished;
     }});

@@ -4,6 +4,7 @@
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -67,7 +68,7 @@ void AM_ViewControl::storeGraphic(AM_Graphic* graphic, int slot) {
 
 // Outside edit mode the selection only follows the pointer, and means nothing to the slots.
 AM_ViewControl* AM_ViewControl::getEditedSelection() const {
-    return isEditMode() && isSelected() ? viewMan_.editing().getFocusedControl() : nullptr;
+    return isEditMode() && isSelected() ? viewMan_.selection().getFocusedControl() : nullptr;
 }
 
 void AM_ViewControl::setColour(AM_Colour* colour, int slot) {

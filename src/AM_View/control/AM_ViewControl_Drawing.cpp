@@ -4,11 +4,11 @@
 #include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewKeys.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -123,7 +123,7 @@ void AM_ViewControl::drawForeground(AM_Context& context) {
     }
     if (!isPane_ && viewMan_.midiLearn().isWaiting(*this))
         drawStateFrame(context, false, viewMan_.resources().findColour("CC select"));
-    if (viewMan_.pointer().getActiveControl() == this && viewMan_.keys().isShowKeyFocus() &&
+    if (viewMan_.focus().getActiveControl() == this && viewMan_.keys().isShowKeyFocus() &&
         isValueEditableByText() && viewMan_.options().isKeyControlEnabled()) {
         context.setColourRGBA(keyFocusColour);
         drawStateFrame(context);

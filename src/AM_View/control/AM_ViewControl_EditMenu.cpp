@@ -8,6 +8,7 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Colour.h"
@@ -197,7 +198,7 @@ void addArrangingItems(AM_ViewControl& control) {
 void selectChildren(AM_ViewControl& parent) {
     for (AM_ViewControl& child : parent.subControls()) {
         if (child.isVisible())
-            parent.viewMan().editing().selectControl(&child, true);
+            parent.viewMan().selection().selectControl(&child, true);
     }
 }
 

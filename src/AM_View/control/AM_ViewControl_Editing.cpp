@@ -9,6 +9,7 @@
 #include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_ViewUndo.h"
@@ -98,9 +99,9 @@ void AM_ViewControl::chainSelection(AM_ViewControl* clicked, bool clearFirst, bo
 }
 
 void AM_ViewControl::leaveSelection() {
-    AM_ViewControl* before = viewMan_.editing().getFocusedControl();
+    AM_ViewControl* before = viewMan_.selection().getFocusedControl();
     if (before == this)
-        viewMan_.editing().setFocusedControl(nextSelected_);
+        viewMan_.selection().setFocusedControl(nextSelected_);
     while (before && before->nextSelected_ != this)
         before = before->nextSelected_;
     if (before)
@@ -129,7 +130,7 @@ void AM_ViewControl::dumpSelection() {
 // ---- Moving and resizing with the mouse ----
 
 AM_ViewControl& AM_ViewControl::getDraggedSelection() {
-    AM_ViewControl* first = viewMan_.editing().getFocusedControl();
+    AM_ViewControl* first = viewMan_.selection().getFocusedControl();
     return first ? *first : *this;
 }
 

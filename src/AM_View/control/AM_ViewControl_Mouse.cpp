@@ -5,6 +5,7 @@
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/AM_ViewPointer.h"
@@ -22,7 +23,7 @@ bool hasValueUndo(const AM_Port& port) {
 
 // Whether the user's press is on another control, which has passed it on.
 bool isPressedThroughAnother(const AM_ViewControl& control) {
-    const AM_ViewControl* pressed = control.viewMan().pointer().getActiveControl();
+    const AM_ViewControl* pressed = control.viewMan().focus().getActiveControl();
     return pressed && pressed != &control && pressed->isMouseGestureActive();
 }
 

@@ -5,8 +5,9 @@
 #include "AM_View/core/AM_ControlChains.h"
 #include "AM_View/core/AM_TimerClient.h"
 #include "AM_View/manager/AM_ClientList.h"
-#include "AM_View/manager/AM_DeferredTasks.h"
 #include "AM_View/manager/AM_ImageLoader.h"
+
+class AM_ViewMan;
 
 class AM_ViewClock {
 public:
@@ -34,19 +35,12 @@ public:
     void addLayoutClient(AM_LayoutClient& client) { layoutClients_.add(client); }
     void removeLayoutClient(AM_LayoutClient& client) { layoutClients_.remove(client); }
 
-    // Tasks run on a later tick, one after the other, and may wait for a dialog.
-    void postTask(AM_Exec::Task task) { tasks_.post(std::move(task)); }
-    // Runs once.
-    void defer(std::function<void()> function);
-    void dropTasks() { tasks_ = {}; }
-
     // Raised once the preset database is ready; from then on pictures are decoded ahead of use.
     void allowImageLoading() { mayLoadImages_ = true; }
     void requestImages() { wantsImages_ = true; }
     void stopImageLoading() { imageLoader_.stop(); }
 
 private:
-    void runTasks();
     void callTimerClients();
     void followPreferencesIfDue();
     void loadImages();
@@ -57,13 +51,11 @@ private:
     AM_ClientList<AM_TimerClient> timerClients_;
     std::vector<AM_TimerClient*> waitingClients_;  // for the user's answer, inside their call
     AM_ClientList<AM_LayoutClient> layoutClients_;
-    AM_DeferredTasks tasks_;
     AM::Animation::Manager animations_;
     AM_ImageLoader imageLoader_;
     int64_t nextPreferenceCheck_ = 0;
     int startUpTicks_ = 5;
     bool isTicking_ = false;
-    bool isRunningTasks_ = false;
     bool isChainStale_ = false;
     bool wantsRefresh_ = false;
     bool wantsModulatorUpdate_ = true;

@@ -1,4 +1,4 @@
-// The GUI editor's options, its selection, and what was picked last in its menus and labs.
+// The GUI editor's mode, its options, and what was picked last in its menus and labs.
 #pragma once
 
 #include "AM_View/core/AM_ControlRef.h"
@@ -41,18 +41,6 @@ public:
     // A new skin's controls are in edit mode where the editor has its tools.
     void followNewSkin() { isEditMode_ = isReady_; }
 
-    // The head of the chain of selected controls.
-    AM_ViewControl* getFocusedControl() const { return focused_; }
-    void setFocusedControl(AM_ViewControl* control);
-    bool hasMultipleSelection() const;
-    // Null deselects all.
-    void selectControl(AM_ViewControl* control, bool selected);
-    // Null, and the root view, leave nothing selected.
-    void selectOnly(AM_ViewControl* control);
-    // The same as selectControl() for any control.
-    void markSelected(AM_ViewControl& control, bool selected);
-    // Not while nothing is selected. Gives the clone that is dragged on; null when there is none.
-    AM_ViewControl* cloneSelection(bool withAlt);
     // The correction that brings a dragged point onto the grid; true when an axis snapped.
     bool snapToGrid(vec2 point, vec2& correction) const;
 
@@ -66,11 +54,7 @@ public:
     AM_Graphic* getCurrentGraphic() const { return currentGraphic_; }
 
 private:
-    // Chains the selected controls anew, after their bits were changed.
-    void rechainSelection(AM_ViewControl* clicked = nullptr, bool clears = false);
-
     AM_ViewMan& viewMan_;
-    AM_ControlRef<> focused_;
     AM_ControlRef<> templateControl_;
     AM_Colour* currentColour_ = nullptr;
     AM_Graphic* currentGraphic_ = nullptr;

@@ -17,6 +17,7 @@ class AM_ViewClock;
 class AM_ViewCommands;
 class AM_ViewCursors;
 class AM_ViewEditing;
+class AM_ViewFocus;
 class AM_ViewInfoLines;
 class AM_ViewKeys;
 class AM_ViewMenus;
@@ -28,7 +29,9 @@ class AM_ViewPreferences;
 class AM_ViewPrompts;
 class AM_ViewRegistry;
 class AM_ViewResources;
+class AM_ViewSelection;
 class AM_ViewSkins;
+class AM_ViewTasks;
 class AM_ViewTextInput;
 class AM_ViewThemes;
 class AM_ViewTransfers;
@@ -102,13 +105,16 @@ public:
     AM_ViewCursors& cursors() const { return *cursors_; }              // by their names
     AM_ViewPainter& painter() const { return *painter_; }              // what is dirty; overlays
     AM_ViewInfoLines& infoLines() const { return *infoLines_; }        // and their displays
-    AM_ViewPointer& pointer() const { return *pointer_; }              // mouse and active control
+    AM_ViewPointer& pointer() const { return *pointer_; }              // the mouse
+    AM_ViewFocus& focus() const { return *focus_; }                    // the active control
     AM_ViewKeys& keys() const { return *keys_; }                       // and where they go
-    AM_ViewClock& clock() const { return *clock_; }                    // ticks, tasks, animations
+    AM_ViewClock& clock() const { return *clock_; }                    // ticks and animations
+    AM_ViewTasks& tasks() const { return *tasks_; }                    // for a later tick
     AM_ViewPaths& paths() const { return *paths_; }                    // folders and files
     AM_ViewThemes& themes() const { return *themes_; }                 // the skins to choose from
     AM_ViewSkins& skins() const { return *skins_; }                    // scripts, loaded and saved
     AM_ViewEditing& editing() const { return *editing_; }              // the GUI editor's state
+    AM_ViewSelection& selection() const { return *selection_; }        // in the GUI editor
     AM_ViewUndo& history() const { return *history_; }                 // undo and redo
     AM_ViewPreferences& preferences() const { return *preferences_; }  // of the edition
     AM_ViewOptions& options() const { return *options_; }              // the manager's preferences
@@ -175,12 +181,15 @@ private:
     std::unique_ptr<AM_ViewPainter> painter_;
     std::unique_ptr<AM_ViewInfoLines> infoLines_;
     std::unique_ptr<AM_ViewPointer> pointer_;
+    std::unique_ptr<AM_ViewFocus> focus_;
     std::unique_ptr<AM_ViewKeys> keys_;
     std::unique_ptr<AM_ViewClock> clock_;
+    std::unique_ptr<AM_ViewTasks> tasks_;
     std::unique_ptr<AM_ViewPaths> paths_;
     std::unique_ptr<AM_ViewThemes> themes_;
     std::unique_ptr<AM_ViewSkins> skins_;
     std::unique_ptr<AM_ViewEditing> editing_;
+    std::unique_ptr<AM_ViewSelection> selection_;
     std::unique_ptr<AM_ViewUndo> history_;
     std::unique_ptr<AM_ViewPreferences> preferences_;
     std::unique_ptr<AM_ViewOptions> options_;

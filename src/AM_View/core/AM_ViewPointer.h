@@ -4,13 +4,11 @@
 #include "AM_View/core/AM_ControlRef.h"
 #include "Platform/AM_Geometry.h"
 
-#include <array>
 #include <cstdint>
 #include <functional>
 #include <optional>
 
 class AM_ViewMan;
-struct ParamInfo;
 
 // The event that the manager is handling.
 enum class AM_EventState : uint32_t { none, down, up, inside, enter, leave, drag, wheel, key };
@@ -55,12 +53,6 @@ public:
     // Lets events in again although their handler hasn't returned.
     void clearEventGuard() { isEventGuarded_ = false; }
 
-    // The control that took the last press or that the arrow keys have reached; keys go to it.
-    void setActiveControl(AM_ViewControl* control, bool pressed = false);
-    AM_ViewControl* getActiveControl() const { return active_; }
-    // The same for a drag's receiver, which neither ends an undo step nor shows its value.
-    void activate(AM_ViewControl* control);
-    bool isActiveControlPressed() const { return isActivePressed_; }
     AM_ViewControl* getHoveredControl() const { return hovered_; }
     void forgetHover();
     // A skin that goes, and a control that does, get no further events.
@@ -68,17 +60,13 @@ public:
     void forgetControl(const AM_ViewControl& control);
     // It gets the wheel until the pointer leaves it or 20 ticks pass without a step.
     void setWheelCapture(AM_ViewControl* control);
-    // The parameter of the k-th last press on a bound control, k from 1 to 10.
-    const ParamInfo* getRecentParameter(int k) const;
 
 private:
-    enum class Sweep { none, selecting, deselecting };
     struct Press {
         vec2 point;  // in the window
         int64_t time;
         bool isSecondary;
     };
-    static constexpr int numRecentParameters = 10;
 
     bool takePress(vec2 point, unsigned modifiers);
     bool pressControl(unsigned modifiers);
@@ -89,14 +77,9 @@ private:
     bool refusesEvents(vec2 point) const;
     void endWheelCapture();
     void hover(AM_ViewControl* control, vec2 point);
-    void rememberParameter(AM_ViewControl& control);
-
-    // The GUI editor's gestures. True when the press has started a sweep and goes no further.
-    bool pressInEditMode(unsigned modifiers);
-    void sweepOver(AM_ViewControl* control) const;
+    AM_ViewControl* getActiveControl() const;
 
     AM_ViewMan& viewMan_;
-    AM_ControlRef<> active_;
     AM_ControlRef<> hovered_;
     AM_ControlRef<> wheelCapture_;
     int wheelCaptureTicks_ = 0;
@@ -105,10 +88,7 @@ private:
     vec2 lastHoverPoint_{-1.0f, -1.0f};
     unsigned lastModifiers_ = 0;
     uint64_t numPresses_ = 0;
-    std::array<const ParamInfo*, numRecentParameters> recentParameters_{};  // the newest first
     AM_EventState eventState_ = AM_EventState::none;
-    Sweep sweep_ = Sweep::none;
-    bool isActivePressed_ = false;
     bool isTracking_ = false;
     bool isHoverAccepted_ = false;
     bool isDragging_ = false;      // a drag event is being handled

@@ -4,9 +4,9 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_DeferredBox.h"
 #include "AM_View/core/AM_MidiLearn.h"
-#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
@@ -70,7 +70,7 @@ void sendClipboardText(AM_ViewMan& viewMan, const std::string& addressee) {
 
 // As a task, which may wait for the program that owns the clipboard.
 void pasteToEngine(AM_ViewMan& viewMan, std::string_view addressee) {
-    viewMan.clock().defer(
+    viewMan.tasks().defer(
         [&viewMan, name = std::string(addressee)] { sendClipboardText(viewMan, name); });
 }
 

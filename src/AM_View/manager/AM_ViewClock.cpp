@@ -9,6 +9,7 @@
 #include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
@@ -17,21 +18,6 @@
 #include "Platform/AM_Platform.h"
 
 #include <utility>
-
-namespace {
-
-// A task that fails takes no other one with it.
-AM_Exec::Repeat runContained(const AM_Exec::Task& task, AM_ViewMan& viewMan) {
-    try {
-        if (!viewMan.isBeingDeleted())
-            return task.function(viewMan);
-    } catch (const std::exception& error) {
-        AM_STD::trace("ERROR(AM_ViewMan::timer): a deferred task failed: %s", error.what());
-    }
-    return AM_Exec::Repeat::finished;
-}
-
-}  // namespace
 
 AM_ViewClock::AM_ViewClock(AM_ViewMan& viewMan)
     : viewMan_(viewMan), now_(AM_Platform::nowNanoseconds) {}
@@ -52,7 +38,7 @@ void AM_ViewClock::timer() {
     viewMan_.commands().tick();
     viewMan_.preferences().followStoring();
     interface.receiveComs();
-    runTasks();
+    viewMan_.tasks().tick();
     interface.followEngine();
     animations_.update(getTime());
     followPreferencesIfDue();
@@ -81,16 +67,6 @@ void AM_ViewClock::followPreferencesIfDue() {
         return;
     nextPreferenceCheck_ = now_() + second;
     viewMan_.preferences().followPreferences();
-}
-
-// While a task waits for the user the others wait behind it, and ticks go on without them.
-void AM_ViewClock::runTasks() {
-    if (tasks_.isEmpty() || isRunningTasks_)
-        return;
-    viewMan_.prompts().getModal().run([this] {
-        const ScopedFlag running(isRunningTasks_, true);
-        tasks_.run([&](const AM_Exec::Task& task) { return runContained(task, viewMan_); });
-    });
 }
 
 void AM_ViewClock::callTimerClients() {
@@ -125,11 +101,4 @@ void AM_ViewClock::updateTimerChain() {
 void AM_ViewClock::scheduleModulatorActivityUpdate(bool full) {
     wantsModulatorUpdate_ = true;
     wantsFullModulatorUpdate_ |= full;
-}
-
-void AM_ViewClock::defer(std::function<void()> function) {
-    postTask({[function = std::move(function)](AM_ViewMan&) {
-        function();
-        return AM_Exec::Repeat::finished;
-    }});
 }

@@ -5,10 +5,11 @@
 #include "AM_View/core/AM_RootView.h"
 #include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
-#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
@@ -18,35 +19,6 @@
 #include "Platform/AM_Platform.h"
 
 namespace {
-
-constexpr AM_CommandName commandNames[] = {
-    {AM_Command::nextPreset, "next preset"},
-    {AM_Command::previousPreset, "prev preset"},
-    {AM_Command::undo, "undo"},
-    {AM_Command::redo, "redo"},
-    {AM_Command::transform, "transform"},
-    {AM_Command::array, "array"},
-    {AM_Command::alignTop, "align top"},
-    {AM_Command::alignLeft, "align left"},
-    {AM_Command::alignRight, "align right"},
-    {AM_Command::alignBottom, "align bottom"},
-    {AM_Command::goWebsite, "go website"},
-    {AM_Command::clearMidiAssigns, "clear all MIDI assigns"},
-    {AM_Command::messageBoxConfirm, "message box confirm"},
-    {AM_Command::messageBoxAbort, "message box abort"},
-    {AM_Command::messageBoxDisagree, "message box disagree"},
-    {AM_Command::setUpMpe, "set all params for MPE"},
-    {AM_Command::randomize, "randomize the sound"},
-    {AM_Command::toggleShowJunk, "toggle show junk"},
-    {AM_Command::toggleShowEmptyFolders, "toggle show empty folders"},
-    {AM_Command::toggleTagInspector, "toggle tag inspector"},
-    {AM_Command::folderUp, "folder up"},
-    {AM_Command::clearFolder, "clear folder"},
-    {AM_Command::restorePreset, "restore preset"},
-    {AM_Command::showDirectory, "preset browser - show directory"},
-    {AM_Command::showSearch, "preset browser - show search"},
-    {AM_Command::submitPreset, "submit to Tolvane"},
-};
 
 // What the preset browser's controls carry out.
 constexpr std::pair<AM_Command, AM_Message> browserCommands[] = {
@@ -114,9 +86,9 @@ void applyMpeSetting(AM_ViewMan& viewMan, const MpeSetting& setting) {
 }
 
 void alignSelection(AM_ViewMan& viewMan, int code) {
-    if (!viewMan.editing().hasMultipleSelection())
+    if (!viewMan.selection().hasMultipleSelection())
         return;
-    AM_ViewControl& first = *viewMan.editing().getFocusedControl();
+    AM_ViewControl& first = *viewMan.selection().getFocusedControl();
     first.pushEditUndo("move", AM_ViewControl::EditKind::move);
     const AM_Rect reference = first.getBounds();
     for (AM_ViewControl* control : first.getSelectionFromHere())
@@ -161,8 +133,8 @@ void continueArray(AM_ViewControl& second, AM_RootView& root) {
     AM_ViewControl* last = &second;
     for (int made = 2; made < count && (last = last->clone(nullptr, step)); ++made) {
         pushCreationUndo(*last);
-        viewMan.editing().setFocusedControl(root.updateSelection(nullptr, false));
-        viewMan.pointer().setActiveControl(last);
+        viewMan.selection().setFocusedControl(root.updateSelection(nullptr, false));
+        viewMan.focus().setActiveControl(last);
     }
     viewMan.history().commitUndoStep();
 }
@@ -206,10 +178,6 @@ void executeTabledCommand(AM_ViewMan& viewMan, AM_Command command) {
 
 }  // namespace
 
-std::span<const AM_CommandName> getCommandNames() {
-    return commandNames;
-}
-
 void AM_ViewCommands::stepPresets(std::string_view listName, int direction) {
     if (viewMan_.pointer().getLastModifiers() & AM_Modifier::alt)
         presetSteps_ = direction * presetRunLength;
@@ -233,7 +201,7 @@ void AM_ViewCommands::tick() {
 
 void AM_ViewCommands::executeCommand(AM_Command command, std::string_view text) {
     AM_RootView* const root = viewMan_.tree().getRootView();
-    AM_ViewControl* const selected = root ? viewMan_.editing().getFocusedControl() : nullptr;
+    AM_ViewControl* const selected = root ? viewMan_.selection().getFocusedControl() : nullptr;
     switch (command) {
         case AM_Command::nextPreset:
             return stepPresets(text, 1);

@@ -3,6 +3,7 @@
 #include "AM_View/core/AM_ControlRoles.h"
 #include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/AM_ViewPointer.h"
@@ -86,8 +87,8 @@ bool focusPresetSelector(AM_ViewMan& viewMan) {
     });
     if (!found || !found->ensureVisible())
         return false;
-    viewMan.pointer().setActiveControl(nullptr);
-    viewMan.pointer().setActiveControl(found);
+    viewMan.focus().setActiveControl(nullptr);
+    viewMan.focus().setActiveControl(found);
     return true;
 }
 
@@ -119,7 +120,7 @@ bool AM_ViewKeys::play(char32_t key, unsigned modifiers) {
         viewMan_.midiLearn().midiLearnStop();
         return true;
     }
-    AM_ControlRef<> active = viewMan_.pointer().getActiveControl();
+    AM_ControlRef<> active = viewMan_.focus().getActiveControl();
     if (active && !active->isVisible())
         active.reset();
     if (active && (isArrowKey(key) || viewMan_.options().isKeyControlEnabled()) &&
@@ -139,7 +140,7 @@ bool AM_ViewKeys::moveFocus(AM_ViewControl& active, char32_t arrow) {
     const bool isHorizontal = arrow == AM_Key::left || arrow == AM_Key::right;
     const Axis axis = isHorizontal ? Axis::horizontal : Axis::vertical;
     // A press begins a new run, too.
-    if (axis != arrowAxis_ || !arrowOrigin_ || viewMan_.pointer().isActiveControlPressed())
+    if (axis != arrowAxis_ || !arrowOrigin_ || viewMan_.focus().isActiveControlPressed())
         arrowOrigin_ = &active;
     arrowAxis_ = axis;
 
@@ -152,7 +153,7 @@ bool AM_ViewKeys::moveFocus(AM_ViewControl& active, char32_t arrow) {
     if (!target)
         return false;
     touchFirstParameter(*target);
-    viewMan_.pointer().setActiveControl(target);
+    viewMan_.focus().setActiveControl(target);
     target->invalidate();
     return true;
 }

@@ -3,10 +3,11 @@
 #include "AM_View/core/AM_ControlRoles.h"
 #include "AM_View/core/AM_RootView.h"
 #include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewKeys.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewNames.h"
-#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
@@ -69,7 +70,7 @@ void nudgeSelection(AM_ViewControl& first, vec2 distance) {
 
 void selectNextSibling(AM_ViewControl& selected) {
     AM_ViewMan& viewMan = selected.viewMan();
-    if (viewMan.editing().hasMultipleSelection() || !selected.getParentControl())
+    if (viewMan.selection().hasMultipleSelection() || !selected.getParentControl())
         return;
     AM_ViewControl* next = &selected;
     do {
@@ -78,8 +79,8 @@ void selectNextSibling(AM_ViewControl& selected) {
     } while (next != &selected && !next->isVisible());
     if (next == &selected)
         return;
-    viewMan.editing().selectControl(&selected, false);
-    viewMan.editing().selectControl(next, true);
+    viewMan.selection().selectControl(&selected, false);
+    viewMan.selection().selectControl(next, true);
     next->addInspectorRiders();
 }
 
@@ -88,7 +89,7 @@ void deleteSelection(AM_ViewControl& first) {
     viewMan.history().commitUndoStep();
     first.deleteControl();
     viewMan.history().commitUndoStep();
-    viewMan.editing().selectControl(nullptr, false);
+    viewMan.selection().selectControl(nullptr, false);
 }
 
 // False for the keys that don't concern the selection.
@@ -131,10 +132,10 @@ bool switchTool(AM_ViewMan& viewMan, char32_t key) {
 
 bool AM_ViewKeys::edit(char32_t key, unsigned modifiers) {
     const auto passToActive = [&] {
-        AM_ViewControl* active = viewMan_.pointer().getActiveControl();
+        AM_ViewControl* active = viewMan_.focus().getActiveControl();
         return active && active->handleKeyEvent(key, modifiers);
     };
-    const bool isUsed = editSelection(viewMan_.editing().getFocusedControl(), key) ||
+    const bool isUsed = editSelection(viewMan_.selection().getFocusedControl(), key) ||
                         switchTool(viewMan_, key) || passToActive();
     const AM_UndoHistory& history = viewMan_.history().getUndoHistory();
     if (history.hasPendingStep() && !history.isKeyGroupOpen())

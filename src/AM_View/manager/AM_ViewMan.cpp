@@ -9,6 +9,7 @@
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewCursors.h"
 #include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewKeys.h"
 #include "AM_View/core/AM_ViewMenus.h"
@@ -20,7 +21,9 @@
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewRegistry.h"
 #include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/core/AM_ViewTransfers.h"
@@ -100,12 +103,15 @@ AM_ViewMan::AM_ViewMan(AM_View_Interface& viewInterface)
       painter_(std::make_unique<AM_ViewPainter>(*this)),
       infoLines_(std::make_unique<AM_ViewInfoLines>(*this)),
       pointer_(std::make_unique<AM_ViewPointer>(*this)),
+      focus_(std::make_unique<AM_ViewFocus>(*this)),
       keys_(std::make_unique<AM_ViewKeys>(*this)),
       clock_(std::make_unique<AM_ViewClock>(*this)),
+      tasks_(std::make_unique<AM_ViewTasks>(*this)),
       paths_(std::make_unique<AM_ViewPaths>()),
       themes_(std::make_unique<AM_ViewThemes>(*this)),
       skins_(std::make_unique<AM_ViewSkins>(*this)),
       editing_(std::make_unique<AM_ViewEditing>(*this)),
+      selection_(std::make_unique<AM_ViewSelection>(*this)),
       history_(std::make_unique<AM_ViewUndo>(*this)),
       preferences_(std::make_unique<AM_ViewPreferences>(*this)),
       options_(std::make_unique<AM_ViewOptions>(*this)),
@@ -148,7 +154,7 @@ void AM_ViewMan::beforeDelete() {
 
     // Those who use others go first.
     tree().deleteControls();
-    clock().dropTasks();
+    tasks().dropTasks();
     viewInterface_.clearPresetLists();
     cursors().deleteAll();
     resources().deleteAll();

@@ -1,10 +1,10 @@
 #include "AM_View/core/AM_ViewMenus.h"
 
 #include "AM_View/core/AM_RootView.h"
-#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/dialogs/AM_Prompter.h"
@@ -71,7 +71,7 @@ bool AM_ViewMenus::menuItemSelected(OpenMenu& menu, int index) {
         return true;
     }
     if (menu.owner && menu.owner->isSelected() && choice.entry.has(AM_Menu::Flag::allSelected) &&
-        executeOnSelection(viewMan_.editing().getFocusedControl(), choice))
+        executeOnSelection(viewMan_.selection().getFocusedControl(), choice))
         return true;
     return menu.owner && menu.owner->executeMenuCommand(choice);
 }

@@ -3,11 +3,11 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewSkins.h"
 #include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/core/AM_ViewThemes.h"
@@ -43,6 +43,10 @@ bool isTakenByHost(AM_ViewControl& control, unsigned modifiers) {
 
 }  // namespace
 
+AM_ViewControl* AM_ViewPointer::getActiveControl() const {
+    return viewMan_.focus().getActiveControl();
+}
+
 bool AM_ViewPointer::handleMouseDown(vec2 point, unsigned modifiers) {
     const Press press{point, viewMan_.clock().getTime(), (modifiers & AM_Modifier::secondary) != 0};
     if (lastPress_ && lastPress_->point == point && !lastPress_->isSecondary &&
@@ -75,31 +79,33 @@ bool AM_ViewPointer::takePress(vec2 point, unsigned modifiers) {
     if (refusesEvents(lastPoint_))
         return false;
 
-    if (std::exchange(isTracking_, false) && active_) {
+    if (std::exchange(isTracking_, false) && getActiveControl()) {
         AM_STD::trace("dragging was interrupted. sending mouse up");
-        active_->trackMouseUp(lastPoint_);
+        getActiveControl()->trackMouseUp(lastPoint_);
     }
-    sweep_ = Sweep::none;
+    viewMan_.selection().endSweep();
     return pressControl(modifiers);
 }
 
 bool AM_ViewPointer::pressControl(unsigned modifiers) {
     const vec2 point = lastPoint_;
-    setActiveControl(viewMan_.tree().findControlAt(point), true);
-    if (!active_ || isTakenByHost(*active_, modifiers))
+    AM_ViewFocus& focus = viewMan_.focus();
+    focus.setActiveControl(viewMan_.tree().findControlAt(point), true);
+    AM_ViewControl* pressed = getActiveControl();
+    if (!pressed || isTakenByHost(*pressed, modifiers))
         return false;
-    if (!active_->isEditMode()) {
-        if (active_->isShown())
-            viewMan_.editing().selectOnly(active_);
-    } else if (!(modifiers & AM_Modifier::secondary) && pressInEditMode(modifiers)) {
+    if (!pressed->isEditMode()) {
+        if (pressed->isShown())
+            viewMan_.selection().selectOnly(pressed);
+    } else if (!(modifiers & AM_Modifier::secondary) && viewMan_.selection().press(modifiers)) {
         return true;
     }
 
-    const bool tracks = active_->trackMouseDown(point, modifiers);
+    const bool tracks = getActiveControl()->trackMouseDown(point, modifiers);
     // The press may have been the control's end.
-    isTracking_ = tracks && active_;
-    if (active_)
-        rememberParameter(*active_);
+    isTracking_ = tracks && getActiveControl();
+    if (AM_ViewControl* control = getActiveControl())
+        focus.rememberParameter(*control);
     return isTracking_;
 }
 
@@ -110,17 +116,17 @@ bool AM_ViewPointer::handleMouseDrag(vec2 point) {
 }
 
 void AM_ViewPointer::trackDrag(vec2 point) {
-    if (sweep_ != Sweep::none) {
-        sweepOver(viewMan_.tree().findControlAt(viewMan_.windowToView(point)));
+    if (viewMan_.selection().isSweeping()) {
+        viewMan_.selection().sweepOver(viewMan_.tree().findControlAt(viewMan_.windowToView(point)));
     } else if (!isTracking_) {
         handleMouseMove(point);
-    } else if (active_ && !isDragging_ && !viewMan_.prompts().isModalWindowActive() &&
+    } else if (getActiveControl() && !isDragging_ && !viewMan_.prompts().isModalWindowActive() &&
                viewMan_.transfers().getDragCore().state !=
                    AM_DragDrop::SessionCore::State::active) {
         const ScopedFlag dragging(isDragging_, true);
         const ScopedFlag state(eventState_, AM_EventState::drag);
         lastPoint_ = viewMan_.windowToView(point);
-        active_->trackMouseDrag(lastPoint_);
+        getActiveControl()->trackMouseDrag(lastPoint_);
     }
 }
 
@@ -142,7 +148,7 @@ void AM_ViewPointer::handleMouseUp(vec2 point) {
 
 // Also under a dialog that has opened since the press: the host's gesture must end.
 void AM_ViewPointer::releaseControl(vec2 point) {
-    sweep_ = Sweep::none;
+    viewMan_.selection().endSweep();
     if (!isTracking_) {
         AM_STD::trace("MouseUp Without Tracking\n");
         return;
@@ -150,16 +156,16 @@ void AM_ViewPointer::releaseControl(vec2 point) {
     const ScopedFlag tracking(isTracking_, true);
     const ScopedFlag state(eventState_, AM_EventState::up);
     lastPoint_ = viewMan_.windowToView(point);
-    if (active_)
-        active_->trackMouseUp(lastPoint_);
+    if (AM_ViewControl* control = getActiveControl())
+        control->trackMouseUp(lastPoint_);
     commitPendingUndo(viewMan_);
 }
 
 void AM_ViewPointer::cancelMouseGestures() {
-    sweep_ = Sweep::none;
+    viewMan_.selection().endSweep();
     endWheelCapture();
-    if (std::exchange(isTracking_, false) && active_)
-        active_->abandonPress();
+    if (std::exchange(isTracking_, false) && getActiveControl())
+        getActiveControl()->abandonPress();
 }
 
 void AM_ViewPointer::handleDoubleClick(vec2 point, unsigned modifiers) {
@@ -265,14 +271,14 @@ void AM_ViewPointer::forgetHover() {
 void AM_ViewPointer::forgetSkin() {
     cancelMouseGestures();
     forgetHover();
-    active_.reset();
+    viewMan_.focus().forgetActiveControl();
 }
 
 // One that is kept for undo gets no more keys.
 void AM_ViewPointer::forgetControl(const AM_ViewControl& control) {
-    if (active_ != &control)
+    if (getActiveControl() != &control)
         return;
-    active_.reset();
+    viewMan_.focus().forgetActiveControl();
     isTracking_ = false;
 }
 
@@ -307,37 +313,6 @@ bool AM_ViewPointer::handleKey(unsigned modifiers, const std::function<bool()>& 
     }
     endWheelCapture();
     return handler();
-}
-
-void AM_ViewPointer::activate(AM_ViewControl* control) {
-    AM_ViewControl* const previous = std::exchange(active_, control);
-    if (previous && previous != control && previous->isFocusDrawn())
-        previous->invalidate();
-}
-
-void AM_ViewPointer::setActiveControl(AM_ViewControl* control, bool pressed) {
-    activate(control);
-    isActivePressed_ = pressed;
-    if (viewMan_.history().getUndoHistory().isGroupOpen())
-        viewMan_.history().commitUndoStep();
-    if (!active_)
-        return;
-    if (viewMan_.options().isKeyControlEnabled() && !control->isEditMode())
-        control->showFirstPortValue();
-    control->showBoundsInInfoLine();
-}
-
-void AM_ViewPointer::rememberParameter(AM_ViewControl& control) {
-    if (control.getNumPorts() == 0 || !control.getParamInfo())
-        return;
-    std::shift_right(recentParameters_.begin(), recentParameters_.end(), 1);
-    recentParameters_.front() = control.getParamInfo();
-}
-
-const ParamInfo* AM_ViewPointer::getRecentParameter(int k) const {
-    if (k < 1 || k > numRecentParameters)
-        return nullptr;
-    return recentParameters_[static_cast<size_t>(k - 1)];
 }
 
 unsigned AM_ViewPointer::getModifierKeys() const {

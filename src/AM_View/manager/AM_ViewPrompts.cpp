@@ -8,6 +8,7 @@
 #include "AM_View/core/AM_ViewPaths.h"
 #include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/dialogs/AM_DialogDescription.h"
 #include "AM_View/dialogs/AM_Locale.h"
@@ -52,7 +53,7 @@ bool AM_ViewPrompts::askInHandler(std::function<bool()> question) {
 
 void AM_ViewPrompts::initializeLocale() {
     const auto showReport = [this](const std::string& report) {
-        viewMan_.clock().defer([this, report] {
+        viewMan_.tasks().defer([this, report] {
             showDialog("AM_Locale.report", {AM_Dialog::makeTextProperty("Report", report)});
         });
     };
@@ -63,7 +64,7 @@ void AM_ViewPrompts::initializeLocale() {
     locale_->selectLanguage("en");
     if (locale_->getReader())
         return;
-    viewMan_.clock().defer([] {
+    viewMan_.tasks().defer([] {
         AM_Dialog::messageBox(
             nullptr, "Installation Error!",
             "Could not find Locale files.\n Please reinstall or contact Tolvane support.",

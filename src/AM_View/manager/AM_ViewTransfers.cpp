@@ -1,6 +1,7 @@
 #include "AM_View/core/AM_ViewTransfers.h"
 
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewPrompts.h"
@@ -47,7 +48,7 @@ void AM_ViewTransfers::makeClipboardItems(std::span<const std::filesystem::path>
 }
 
 AM_DragDrop::Session& AM_ViewTransfers::offerDragItems(AM_Clipboard::Initiator& initiator) {
-    pressed_ = viewMan_.pointer().getActiveControl();
+    pressed_ = viewMan_.focus().getActiveControl();
     dragCore_.offer(initiator);
     return dragSession_;
 }
@@ -70,7 +71,7 @@ uint32_t AM_ViewTransfers::dragOver() {
     if (!archiveReceiver_ && control != receiver_) {
         leaveReceiver();
         receiver_ = control;
-        viewMan_.pointer().activate(control);
+        viewMan_.focus().activate(control);
         if (AM_DragDrop::Receiver* receiver = getReceiver())
             receiver->dragOver(dragSession_);
     }
@@ -102,7 +103,7 @@ void AM_ViewTransfers::dragEnded(vec2 point) {
         pressed->abandonPress();
     AM_ViewPointer& pointer = viewMan_.pointer();
     pointer.setTracking(false);
-    pointer.activate(nullptr);
+    viewMan_.focus().activate(nullptr);
     pointer.handleMouseMove(point);
 
     // Another instance may have taken the files.

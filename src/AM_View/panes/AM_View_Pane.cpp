@@ -4,8 +4,8 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/graphics/AM_GraphicFactory.h"
@@ -254,7 +254,7 @@ void AM_View_Pane::revealLayerOf(const AM_ViewControl& child) {
     const int lowest = std::countr_zero(child.getLayerMask());
     const int layer = lowest < getNumLayers() ? lowest : 0;
 
-    const AM_ViewControl* held = viewMan().pointer().getActiveControl();
+    const AM_ViewControl* held = viewMan().focus().getActiveControl();
     if (held && !held->isMouseGestureActive())
         held = nullptr;
     while (held && held->getParent() != this)

@@ -12,6 +12,7 @@
 #include "AM_View/core/AM_ViewRegistry.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
@@ -101,7 +102,7 @@ void AM_ViewMan::initialize(AM_Rect& editorRect) {
     options().registerPreferences();
     skins().announceSkin(0);
     // Later, with a window: the engine may answer by asking the user for its data folder.
-    clock().defer([this] { viewInterface_.sendCom("AudioMan", "COM_VIEW_INITIALIZED"); });
+    tasks().defer([this] { viewInterface_.sendCom("AudioMan", "COM_VIEW_INITIALIZED"); });
     if (getInstanceCount() == 1)
         clock().requestImages();
     viewInterface_.checkAutomatableParameters();

@@ -1,8 +1,8 @@
 // The editor's side of an install that has ended: messages, and the lists brought up to date.
 #include "AM_Files/AM_FilesystemSupport.h"
-#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -16,7 +16,7 @@ namespace AM_FileArchive {
 namespace {
 
 void tellOfBackups(AM_ViewMan& viewMan, const path& backups) {
-    viewMan.clock().defer([prompts = PresetPrompts(viewMan), backups] {
+    viewMan.tasks().defer([prompts = PresetPrompts(viewMan), backups] {
         const std::string answer =
             prompts.ask(prompts.text("Installation completed"),
                         prompts.text("Some modified files were found and have been backed up"),

@@ -2,6 +2,7 @@
 #include "AM_View/core/AM_RootView.h"
 #include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/drawing/AM_Colour.h"
@@ -69,7 +70,7 @@ TEST_F(Editing, DeletedControlsComeBackInTheirPlacesOrGoWithTheHistory) {
     rig.click(b, AM_Modifier::shift);
     rig.key(AM_Key::backspace);
     EXPECT_EQ(namesOnPage(), "C");
-    EXPECT_EQ(rig.viewMan().editing().getFocusedControl(), nullptr);
+    EXPECT_EQ(rig.viewMan().selection().getFocusedControl(), nullptr);
     undo();
     EXPECT_EQ(namesOnPage(), "ABC");
     EXPECT_TRUE(rig.control("Child").isVisible());
@@ -130,7 +131,7 @@ TEST_F(Editing, TheDumpNamesEverySelectedControl) {
     rig.click(a);
     rig.click(b, AM_Modifier::shift);
     TraceText trace;
-    rig.viewMan().editing().getFocusedControl()->dumpSelection();
+    rig.viewMan().selection().getFocusedControl()->dumpSelection();
     EXPECT_THAT(trace.take(),
                 testing::AllOf(testing::HasSubstr("selected: A"), testing::HasSubstr("selected: B"),
                                testing::Not(testing::HasSubstr("selected: C"))));

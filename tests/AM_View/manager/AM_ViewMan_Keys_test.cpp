@@ -1,10 +1,10 @@
 // Keys go to controls, move the focus, edit the skin, or stay the host's.
 #include "AM_View/core/AM_RootView.h"
 #include "AM_View/core/AM_ViewCommands.h"
-#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewKeys.h"
 #include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "ProbeSkin.h"
 
@@ -42,7 +42,7 @@ TEST(ViewManKeys, ArrowsKeepTheRowInWhichTheirRunBegan) {
     };
     for (const auto& [key, reached] : steps) {
         rig.key(key);
-        EXPECT_STREQ(rig.viewMan().pointer().getActiveControl()->getName(), reached);
+        EXPECT_STREQ(rig.viewMan().focus().getActiveControl()->getName(), reached);
     }
     EXPECT_EQ(rig.viewMan().keys().getArrowKeyOrigin(), &rig.control("A"));
     EXPECT_TRUE(rig.isPictureCurrent());
@@ -62,7 +62,7 @@ class ViewManEditing : public testing::Test {
 protected:
     std::vector<std::string> selection() {
         std::vector<std::string> names;
-        for (auto* each = rig.viewMan().editing().getFocusedControl(); each;
+        for (auto* each = rig.viewMan().selection().getFocusedControl(); each;
              each = each->getNextSelected())
             names.push_back(each->getName());
         return names;
@@ -136,7 +136,7 @@ TEST_F(ViewManEditing, CommandsTransformAlignAndRepeat) {
     execute(AM_Command::undo);
     EXPECT_EQ(rig.left().getBounds(), (AM_Rect{20, 100, 40, 100}));
 
-    rig.viewMan().editing().selectControl(nullptr, false);
+    rig.viewMan().selection().selectControl(nullptr, false);
     rig.dragBy("Left", {50, 0}, AM_Modifier::control);
     tools.cloneArrayCount = 4;
     execute(AM_Command::array);

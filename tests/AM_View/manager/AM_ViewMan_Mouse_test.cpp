@@ -1,7 +1,9 @@
 // Presses, drags, the wheel and hovering reach the right control, and the host.
 #include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "ProbeSkin.h"
 
 namespace AM_ViewMan_Mouse_test {
@@ -22,7 +24,7 @@ TEST(ViewManMouse, ADragStaysWithItsControlAndIsOneGestureAndOneUndoStep) {
     EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 40);
     EXPECT_THAT(rig.takeHostCalls(),
                 ElementsAre("begin Filter:Reso", "edit Filter:Reso", "end Filter:Reso"));
-    EXPECT_EQ(rig.viewMan().pointer().getRecentParameter(1), &rig.parameter("Filter:Reso"));
+    EXPECT_EQ(rig.viewMan().focus().getRecentParameter(1), &rig.parameter("Filter:Reso"));
 
     EXPECT_TRUE(rig.key('z', AM_Modifier::alt));
     EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 0);
@@ -120,15 +122,15 @@ TEST(ViewManMouse, ADestroyedControlLeavesNoPointerAndNoOpenGesture) {
     rig.moveTo({30, 150});
     viewMan.painter().setOverlay(left, true);
     viewMan.editing().setTemplateControl(&left);
-    viewMan.editing().setFocusedControl(&left);
+    viewMan.selection().setFocusedControl(&left);
     rig.press({30, 150});
     viewMan.pointer().setWheelCapture(&left);
     rig.takeHostCalls();
 
     rig.run([&] { left.detach(); });
     EXPECT_THAT(rig.takeHostCalls(), ElementsAre("end Filter:Reso"));
-    EXPECT_FALSE(viewMan.pointer().getActiveControl() || viewMan.pointer().getHoveredControl() ||
-                 viewMan.editing().getFocusedControl() || viewMan.editing().getTemplateControl());
+    EXPECT_FALSE(viewMan.focus().getActiveControl() || viewMan.pointer().getHoveredControl() ||
+                 viewMan.selection().getFocusedControl() || viewMan.editing().getTemplateControl());
     EXPECT_FALSE(viewMan.pointer().isTracking());
     EXPECT_THAT(viewMan.painter().getOverlays(), IsEmpty());
 

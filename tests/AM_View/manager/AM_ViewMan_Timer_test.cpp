@@ -3,6 +3,7 @@
 #include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/drawing/AM_AGG_Context.h"
@@ -19,7 +20,7 @@ class DeferredTasks : public testing::Test {
 protected:
     // The task leaves its letter in the log each time that it runs.
     void post(char letter, Mode mode, uint64_t key = 0, int numRuns = 1) {
-        rig.viewMan().clock().postTask({[=, this](AM_ViewMan&) mutable {
+        rig.viewMan().tasks().postTask({[=, this](AM_ViewMan&) mutable {
                                             log += letter;
                                             return --numRuns > 0 ? Repeat::again : Repeat::finished;
                                         },
@@ -56,8 +57,8 @@ TEST_F(DeferredTasks, AMarkerReleasesOnlyThoseThatWaitOnItsTick) {
 
 TEST_F(DeferredTasks, WhatIsPostedMeanwhileRunsNextAndBeforeRepeats) {
     post('a', Mode::always, 0, 3);
-    rig.viewMan().clock().defer([&] { post('b', Mode::always); });
-    rig.viewMan().clock().defer([] { throw std::runtime_error("out of order"); });
+    rig.viewMan().tasks().defer([&] { post('b', Mode::always); });
+    rig.viewMan().tasks().defer([] { throw std::runtime_error("out of order"); });
     post('c', Mode::always);
     for (const char* expected : {"ac", "ba", "a", ""})
         EXPECT_EQ(tick(), expected);
@@ -65,7 +66,7 @@ TEST_F(DeferredTasks, WhatIsPostedMeanwhileRunsNextAndBeforeRepeats) {
 
 TEST_F(DeferredTasks, WhileOneWaitsTheOthersWaitAndTicksGoOn) {
     bool isAnswered = false;
-    rig.viewMan().clock().defer(
+    rig.viewMan().tasks().defer(
         [&] { rig.viewMan().prompts().getModal().waitUntil([&] { return isAnswered; }); });
     post('a', Mode::always);
     rig.left().setTimerEnabled(true);
@@ -76,7 +77,7 @@ TEST_F(DeferredTasks, WhileOneWaitsTheOthersWaitAndTicksGoOn) {
 }
 
 TEST_F(DeferredTasks, ClosingCancelsTheWaitingOne) {
-    rig.viewMan().clock().defer([&, &modal = rig.viewMan().prompts().getModal()] {
+    rig.viewMan().tasks().defer([&, &modal = rig.viewMan().prompts().getModal()] {
         log += modal.waitUntil([] { return false; }) ? "answered" : "cancelled";
     });
     rig.tick();

@@ -1,9 +1,9 @@
 // Menus, dialogs and text inputs as controls get them from the manager.
 #include "AM_Files/AM_DataFolder_Search.h"
 #include "AM_View/core/AM_MidiLearn.h"
-#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewSkins.h"
 #include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/core/AM_ViewTree.h"
@@ -133,7 +133,7 @@ TEST_F(ManagersPrompts, AChoiceGoesToTheModelTheSelectionOrTheOwner) {
 
     for (Asker* control : {&one, &two})
         control->setStateBits(ControlState::editMode | ControlState::selected, true);
-    viewMan.editing().setFocusedControl(
+    viewMan.selection().setFocusedControl(
         viewMan.tree().getRootControl()->updateSelection(nullptr, false));
     EXPECT_EQ(choose("All"), "All;|All;");
     EXPECT_EQ(choose("Own"), "Own;|");

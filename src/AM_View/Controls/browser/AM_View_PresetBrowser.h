@@ -2,7 +2,7 @@
 #pragma once
 
 #include "AM_View/Controls/browser/AM_View_TagFilter.h"
-#include "AM_View/core/AM_ViewCommands.h"
+#include "AM_View/core/AM_Command.h"
 
 class AM_View_Button;
 class AM_View_Label;

@@ -1,8 +1,8 @@
 // The inspector's menu, which sets and removes the current preset's tags or makes a search of them.
 #include "AM_View/Controls/browser/AM_View_PresetInspector.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "presets/folders/PresetSearchFolders.h"
@@ -120,7 +120,7 @@ void AM_View_PresetInspector::createSearchFromTags() {
     if (list.tree().findFileFolder(list.shown().getDisplayedFolderPath()))
         search->searchPath = list.shown().getDisplayedFolderPath().text() + '*';
 
-    viewMan().pointer().setActiveControl(nullptr);
+    viewMan().focus().setActiveControl(nullptr);
     if (!database->savedSearches().insertItem(search))
         return;
     if (PresetSearchItemFolder* folder = list.tree().findSearchFolder(*search))

@@ -2,8 +2,8 @@
 
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/Controls/captions/AM_View_Header.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPointer.h"
 #include "Platform/AM_Input.h"
 #include "presets/folders/PresetFavouriteFolders.h"
 #include "presets/lists/ModulePresetList.h"
@@ -253,7 +253,7 @@ void AM_View_TagFilter::showChosenTags(const AM_Tags::Description& tags) {
         return !group || !group->parentID;
     });
     if (std::exchange(listedTags_, chosen) != chosen) {
-        const AM_ViewControl* focused = viewMan().pointer().getActiveControl();
+        const AM_ViewControl* focused = viewMan().focus().getActiveControl();
         const bool hadKeys = focused && focused->isInside(*chosenTagsFlow_);
         clearFlow(*chosenTagsFlow_);
         AM_StateButton::State remover =
@@ -267,7 +267,7 @@ void AM_View_TagFilter::showChosenTags(const AM_Tags::Description& tags) {
                 remover.graphic ? "" : "X";
         }
         if (hadKeys)
-            viewMan().pointer().setActiveControl(categoriesFlow_->getFirstControl());
+            viewMan().focus().setActiveControl(categoriesFlow_->getFirstControl());
     }
     showWithSeparator(*chosenTagsFlow_);
 }

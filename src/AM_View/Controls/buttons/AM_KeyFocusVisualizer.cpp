@@ -3,11 +3,11 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_Clicks.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewKeys.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -83,11 +83,11 @@ void AM_KeyFocusVisualizer::timer() {
     const bool isOn = viewMan().options().isKeyControlEnabled();
     if (std::exchange(isOn_, isOn) != isOn)
         invalidate();
-    AM_ViewControl* active = viewMan().pointer().getActiveControl();
+    AM_ViewControl* active = viewMan().focus().getActiveControl();
     follow(isOn && active && active->isVisible() ? active : nullptr);
     if (!followed_)
         return;
-    const bool jumps = viewMan().pointer().isActiveControlPressed();
+    const bool jumps = viewMan().focus().isActiveControlPressed();
     progress_ = jumps ? 1.0f : std::min(1.0f, progress_ + std::max(speed_, 1.0f) * 0.01f);
     const AM_Rect target = followed_->getBounds().inset(-excess_);
     const vec2 position = glideStart_.position().towards(target.position(), progress_);

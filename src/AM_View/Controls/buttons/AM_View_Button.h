@@ -5,8 +5,8 @@
 #include "AM_View/Controls/common/AM_ControlRecords.h"
 #include "AM_View/Controls/common/AM_View_Delegates.h"
 #include "AM_View/Controls/common/View_ButtonAction.h"
+#include "AM_View/core/AM_Command.h"
 #include "AM_View/core/AM_ControlRoles.h"
-#include "AM_View/core/AM_ViewCommands.h"
 #include "AM_View/core/AM_ViewControl.h"
 
 // It is on while its value equals "onValue", and off at the parameter's minimum. A button that has

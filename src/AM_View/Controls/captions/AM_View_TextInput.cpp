@@ -2,9 +2,9 @@
 
 #include "AM_Files/AM_String.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -60,7 +60,7 @@ void AM_View_TextInput::endInput(bool cancelled) {
         viewMan().history().commitUndoStep();
     }
     if (getParamInfo() && viewMan().options().isKeyControlEnabled())
-        viewMan().pointer().setActiveControl(this);
+        viewMan().focus().setActiveControl(this);
     if (delegate)
         delegate->textInputChanged(*this, text, cancelled);
 }

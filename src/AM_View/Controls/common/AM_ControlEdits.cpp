@@ -1,8 +1,8 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 
-#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 
@@ -38,7 +38,7 @@ void releaseAfterEnd(AM_ViewControl& control, int port, float restingValue) {
     if (control.viewMan().isBeingDeleted())
         release();
     else
-        control.viewMan().clock().defer(release);
+        control.viewMan().tasks().defer(release);
 }
 
 void pushUndoOfAllPorts(AM_ViewControl& control) {

@@ -1,6 +1,7 @@
 #include "AM_View/Controls/instrument/AM_View_KeyboardBase.h"
 
 #include "AM_View/Controls/common/AM_ControlEdits.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPointer.h"
@@ -138,7 +139,7 @@ void AM_View_KeyboardBase::releaseOwnNote() {
 }
 
 void AM_View_KeyboardBase::mouseDoubleClick(vec2 point, unsigned modifiers) {
-    viewMan().pointer().setActiveControl(this, true);
+    viewMan().focus().setActiveControl(this, true);
     if (trackMouseDown(point, modifiers))
         viewMan().pointer().setTracking(true);
 }

@@ -12,9 +12,6 @@ inline constexpr float fineDragStep = 0.01f;
 // A knob turns by its step for so many units of a drag.
 inline constexpr float dragUnitsPerStep = 2.0f;
 
-// The wheel shifts a drag that is under way by so many units.
-inline constexpr float pressShiftPerWheelStep = 0.2f;
-
 struct AM_RangeStep {
     float span;
     float step;

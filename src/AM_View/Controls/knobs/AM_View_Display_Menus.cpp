@@ -3,9 +3,9 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/Controls/knobs/AM_View_Display.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Locale.h"
@@ -127,7 +127,7 @@ void AM_View_Display::addFollowingParameterMenus(AM_Menu::Menu& menu) {
 void AM_View_Display::addRecentTargets(AM_Menu::Menu& menu) {
     std::vector<const ParamInfo*> targets;
     for (int age = 1; age <= numRecentTargets; ++age) {
-        const ParamInfo* recent = viewMan().pointer().getRecentParameter(age);
+        const ParamInfo* recent = viewMan().focus().getRecentParameter(age);
         if (canBeModulated(recent) && std::ranges::count(targets, recent) == 0)
             targets.push_back(recent);
     }

@@ -3,6 +3,7 @@
 
 #include "AM_View/Controls/common/AM_PortPosition.h"
 #include "AM_View/Controls/knobs/AM_ValueNameTable.h"
+#include "AM_View/Controls/knobs/AM_ValuePress.h"
 #include "AM_View/Controls/modulation/AM_View_ModClient.h"
 #include "AM_View/drawing/AM_Blending.h"
 
@@ -111,10 +112,7 @@ private:
     float ringWidth_;
     Pointer pointer_;
 
-    float pressY_ = 0.0f;
-    vec2 lastDragPoint_;
-    float dragStartValue_ = 0.0f;
+    AM_ValuePress press_;
     int snapHold_ = 0;  // drag events for which the value still lingers
-    bool isFine_ = false;
     bool isRingDrag_ = false;
 };

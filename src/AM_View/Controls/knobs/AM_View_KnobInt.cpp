@@ -97,13 +97,9 @@ bool AM_View_KnobInt::mouseDown(vec2 point, unsigned modifiers) {
         showContextMenuAt(point, modifiers, std::move(menu));
         return false;
     }
-    if (modifiers & AM_Modifier::control) {
-        value_.sendDefault();
+    if (!press_.begin(value_, point, modifiers))
         return false;
-    }
-    pressY_ = point.y;
-    lastDragPoint_ = point;
-    dragStartValue_ = static_cast<float>(getStep());
+    press_.startValue = static_cast<float>(getStep());
     value_.touch();
     return true;
 }
@@ -127,18 +123,18 @@ void AM_View_KnobInt::addStepItems(AM_Menu::Menu& menu) {
 }
 
 void AM_View_KnobInt::mouseDrag(vec2 point) {
-    lastDragPoint_ = point;
+    press_.pointer = point;
     const float stepsPerDistance = hasConstantSteps_ ? 1.0f : std::max(value_.range().span(), 1.0f);
     const float steps =
-        safeDivide((pressY_ - point.y) * stepsPerDistance, static_cast<float>(stepDistance_));
-    value_.sendIfChanged(static_cast<float>(roundToInt(dragStartValue_ + steps)));
+        safeDivide(press_.distance() * stepsPerDistance, static_cast<float>(stepDistance_));
+    value_.sendIfChanged(static_cast<float>(roundToInt(press_.startValue + steps)));
 }
 
 void AM_View_KnobInt::mouseWheel(int step, unsigned) {
     const float direction = step > 0 ? 1.0f : -1.0f;
     if (isMouseGestureActive()) {
-        dragStartValue_ = value_.range().clamp(dragStartValue_ + direction);
-        mouseDrag(lastDragPoint_);
+        press_.startValue = value_.range().clamp(press_.startValue + direction);
+        mouseDrag(press_.pointer);
     } else {
         value_.sendIfChanged(static_cast<float>(getStep()) + direction);
     }

@@ -3,6 +3,7 @@
 
 #include "AM_View/Controls/common/AM_PortPosition.h"
 #include "AM_View/Controls/knobs/AM_ValueNameTable.h"
+#include "AM_View/Controls/knobs/AM_ValuePress.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/drawing/AM_Blending.h"
 
@@ -52,7 +53,5 @@ private:
     float firstPosition_;  // percent
     float lastPosition_;
 
-    float pressY_ = 0.0f;
-    vec2 lastDragPoint_;
-    float dragStartValue_ = 0.0f;
+    AM_ValuePress press_;
 };

@@ -87,19 +87,15 @@ bool AM_View_Knob::mouseDown(vec2 point, unsigned modifiers) {
         return false;
     }
     announceTouch();
-    if (modifiers & AM_Modifier::control) {
-        value_.sendDefault();
+    if (!press_.begin(value_, point, modifiers))
         return false;
-    }
 
-    pressY_ = point.y;
-    lastDragPoint_ = point;
     isRingDrag_ = false;
-    isFine_ = (modifiers & AM_Modifier::shift) || customScale_ == fineDragStep;
+    if (customScale_ == fineDragStep)
+        press_.isFine = true;
     const float radius = getBounds().width / 2;
     if (radialExtent_ != 0.0f && fromCentre(point).lengthSquared() > std::trunc(radius * radius))
         clickRing(point);
-    dragStartValue_ = value_.value();
     value_.touch();
     return true;
 }
@@ -122,10 +118,12 @@ void AM_View_Knob::announceTouch() {
 
 void AM_View_Knob::clickRing(vec2 point) {
     isRingDrag_ = !deadZoneDegrees.contains(getArcAngle(point));
-    if (isRingDrag_)
+    if (isRingDrag_) {
         value_.send(angleToValue(point));
-    else
-        isFine_ = true;
+        press_.startValue = value_.value();
+    } else {
+        press_.isFine = true;
+    }
 }
 
 void AM_View_Knob::mouseDoubleClick(vec2 point, unsigned) {
@@ -158,11 +156,11 @@ bool AM_View_Knob::isValueEditableByText() const {
 void AM_View_Knob::mouseDrag(vec2 point) {
     if (MC_continueMatrixDrag(point))
         return;
-    lastDragPoint_ = point;
-    if (isRingDrag_ && !isFine_)
+    press_.pointer = point;
+    if (isRingDrag_ && !press_.isFine)
         dragRing(point);
     else
-        dragVertically(pressY_ - point.y, customScale_);
+        dragVertically(press_.distance(), customScale_);
 }
 
 void AM_View_Knob::dragRing(vec2 point) {
@@ -190,18 +188,18 @@ bool AM_View_Knob::isOnSnap() const {
 
 // The distance is that from the press, upwards.
 void AM_View_Knob::dragVertically(float distance, float customScale) {
-    if (!isFine_ && isOnSnap() && snapHold_ > 0) {
+    if (!press_.isFine && isOnSnap() && snapHold_ > 0) {
         --snapHold_;
         return;
     }
     const AM_ValueRange range = value_.range();
     const float fineScale =
         stepOfRange(range.span(), knobWheelSteps) > largestFineWheelStep ? 1 : fineDragStep;
-    float target =
-        dragStartValue_ + (isFine_ ? distance * fineScale : getCoarseChange(distance, customScale));
+    float target = press_.startValue +
+                   (press_.isFine ? distance * fineScale : getCoarseChange(distance, customScale));
 
     // A fine grid gives way at the ends of the range, so that these can be reached.
-    const float step = isFine_ ? 0.0f : getGridStep();
+    const float step = press_.isFine ? 0.0f : getGridStep();
     if (step >= smallestUnclampedGrid || (step > 0.0f && range.contains(target)))
         target = stepIntoRange(stepTowards(value_.value(), target, step), range, step);
     value_.sendIfChanged(std::round(target * 100.0f) / 100.0f);
@@ -231,8 +229,8 @@ void AM_View_Knob::mouseWheel(int step, unsigned modifiers) {
         return;
     const float direction = step > 0 ? 1.0f : -1.0f;
     if (isMouseGestureActive()) {
-        pressY_ += static_cast<float>(step) * pressShiftPerWheelStep;
-        mouseDrag(lastDragPoint_);
+        press_.turnWheel(step);
+        mouseDrag(press_.pointer);
     } else if (modifiers & AM_Modifier::shift) {
         turnTo(std::round(getExactValue() / fineDragStep + direction) / 100.0f);
     } else if (getGridStep() == 0.0f && viewMan().options().isWheelRastered()) {
@@ -240,8 +238,7 @@ void AM_View_Knob::mouseWheel(int step, unsigned modifiers) {
         turnTo(nextMultiple(getExactValue(), getRasterStep(), step));
     } else if (getGridStep() == 0.0f) {
         announceTouch();
-        isFine_ = false;
-        dragStartValue_ = value_.value();
+        press_ = {.startValue = value_.value()};
         dragVertically(static_cast<float>(step) * dragUnitsPerStep, 0.0f);
     } else if (const float target = value_.value() + direction * getGridStep();
                value_.range().contains(target)) {

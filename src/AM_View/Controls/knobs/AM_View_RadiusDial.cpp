@@ -103,8 +103,7 @@ bool AM_View_RadiusDial::mouseDown(vec2 point, unsigned modifiers) {
         showContextMenuAt(point, modifiers, std::move(menu));
         return false;
     }
-    pressPoint_ = point;
-    angleAtPress_ = angle_.value();
+    press_ = {.startValue = angle_.value(), .start = point};
     ballAtPress_.reset();
     if (AM_Graphic* ball = getGraphic(ballGraphic)) {
         if (const AM_Rect rect = place(*ball, angle_.value(), radius_.value());
@@ -124,12 +123,12 @@ float AM_View_RadiusDial::wrapAngle(float angle) const {
 
 void AM_View_RadiusDial::mouseDrag(vec2 point) {
     if (AM_Graphic* ball = getGraphic(ballGraphic); ball && ballAtPress_) {
-        dragBall(*ball, *ballAtPress_ + point - pressPoint_);
+        dragBall(*ball, *ballAtPress_ + point - press_.start);
         return;
     }
+    press_.pointer = point;
     const float step = stepOfRange(angle_.range().span(), dialTurnSteps);
-    angle_.sendIfChanged(
-        wrapAngle(angleAtPress_ + (pressPoint_.y - point.y) / dragUnitsPerStep * step));
+    angle_.sendIfChanged(wrapAngle(press_.turnedValue(step)));
 }
 
 void AM_View_RadiusDial::dragBall(AM_Graphic& ball, vec2 centre) {

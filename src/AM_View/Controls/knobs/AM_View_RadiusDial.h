@@ -2,6 +2,7 @@
 #pragma once
 
 #include "AM_View/Controls/common/AM_PortPosition.h"
+#include "AM_View/Controls/knobs/AM_ValuePress.h"
 #include "AM_View/core/AM_ViewControl.h"
 
 // The angle starts at the top left corner and runs clockwise. A second graphic shows two meters in
@@ -35,7 +36,6 @@ private:
     float angleMeter_ = 0.0f;
     float radiusMeter_ = 0.0f;
 
-    vec2 pressPoint_;
-    float angleAtPress_ = 0.0f;
+    AM_ValuePress press_;              // turns the angle
     std::optional<vec2> ballAtPress_;  // its centre, while it is the ball that is dragged
 };

@@ -66,20 +66,14 @@ void AM_View_Rec_Knob::followMenu() {
 bool AM_View_Rec_Knob::mouseDown(vec2 point, unsigned modifiers) {
     if ((modifiers & AM_Modifier::secondary) && !getParamInfo(menuPort))
         return false;
-    pressY_ = point.y;
     if (modifiers & AM_Modifier::alt) {
         take_ = Take();
-        dragStartValue_ = 0.0f;
-        isFine_ = false;
+        press_ = {.start = point};
         invalidate();
         return true;
     }
-    if (modifiers & AM_Modifier::control) {
-        value_.sendDefault();
+    if (!press_.begin(value_, point, modifiers))
         return false;
-    }
-    dragStartValue_ = value_.value();
-    isFine_ = (modifiers & AM_Modifier::shift) != 0;
     value_.touch();
     return true;
 }
@@ -90,8 +84,8 @@ float AM_View_Rec_Knob::getDragStep() const {
 }
 
 void AM_View_Rec_Knob::mouseDrag(vec2 point) {
-    const float scale = isFine_ ? fineDragStep : getDragStep() / dragUnitsPerStep;
-    const float target = dragStartValue_ + (pressY_ - point.y) * scale;
+    press_.pointer = point;
+    const float target = press_.turnedValue(getDragStep());
     if (!take_) {
         value_.sendIfChanged(target);
     } else if (const ParamInfo* recorded = getParamInfo(recordedPort)) {

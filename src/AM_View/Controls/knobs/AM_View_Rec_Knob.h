@@ -3,6 +3,7 @@
 
 #include "AM_View/Controls/common/AM_PortPosition.h"
 #include "AM_View/Controls/knobs/AM_ValueNameTable.h"
+#include "AM_View/Controls/knobs/AM_ValuePress.h"
 #include "AM_View/core/AM_ViewControl.h"
 
 #include <set>
@@ -55,8 +56,5 @@ private:
     AM_ValueNameTable menuNames_;
     int stepDistance_ = 0;
     std::optional<Take> take_;
-
-    float pressY_ = 0.0f;
-    float dragStartValue_ = 0.0f;
-    bool isFine_ = false;
+    AM_ValuePress press_;
 };

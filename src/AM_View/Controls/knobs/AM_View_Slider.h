@@ -4,6 +4,7 @@
 #include "AM_View/Controls/common/AM_PortPosition.h"
 #include "AM_View/Controls/knobs/AM_SnapList.h"
 #include "AM_View/Controls/knobs/AM_ValueNameTable.h"
+#include "AM_View/Controls/knobs/AM_ValuePress.h"
 #include "AM_View/Controls/modulation/AM_View_ModClient.h"
 #include "AM_View/core/LayerSelectionExtension.h"
 
@@ -109,6 +110,5 @@ private:
 
     Drag drag_ = Drag::none;
     bool isSnapping_ = false;
-    vec2 dragStartPoint_;
-    float dragStartValue_ = 0.0f;
+    AM_ValuePress press_;
 };

@@ -33,15 +33,12 @@ bool AM_View_Slider::mouseDown(vec2 point, unsigned modifiers) {
         iterate();
         return false;
     }
-    if (modifiers & AM_Modifier::control) {
-        value_.sendDefault();
+    if (!press_.begin(value_, point, modifiers))
         return false;
-    }
 
     takeFeedback();
+    press_.startValue = value_.value();
     drag_ = chooseDrag(point, modifiers);
-    dragStartPoint_ = point;
-    dragStartValue_ = value_.value();
     const bool holdsHandle = drag_ == Drag::direct && dragsRelatively(point, modifiers);
     if (!holdsHandle)
         mouseDrag(point);
@@ -112,7 +109,7 @@ void AM_View_Slider::mouseDrag(vec2 point) {
 }
 
 float AM_View_Slider::getDraggedValue(vec2 point) const {
-    const float distance = alongAxis(point - dragStartPoint_);
+    const float distance = alongAxis(point - press_.start);
     const float movement = isVertical_ != isUpsideDown_ ? -distance : distance;
     switch (drag_) {
         case Drag::straight: {
@@ -120,11 +117,11 @@ float AM_View_Slider::getDraggedValue(vec2 point) const {
             return hasValueNames() ? whole : snapValue(whole);
         }
         case Drag::fine:
-            return dragStartValue_ + movement * fineDragStep;
+            return press_.startValue + movement * fineDragStep;
         case Drag::direct:
             return static_cast<float>(roundToInt(valueFromPoint(point) * 100.0f)) / 100.0f;
         case Drag::relative:
-            return dragStartValue_ + movement * getValuePerPixel();
+            return press_.startValue + movement * getValuePerPixel();
         default:
             return snapValue(getAbsoluteValue(point));
     }

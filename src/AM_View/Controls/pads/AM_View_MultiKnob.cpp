@@ -86,14 +86,8 @@ bool AM_View_MultiKnob::mouseDown(vec2 point, unsigned modifiers) {
         showMenu(*dragged_, point, modifiers);
         return false;
     }
-    if (modifiers & AM_Modifier::control) {
-        dragged_->value.sendDefault();
+    if (!press_.begin(dragged_->value, point, modifiers))
         return false;
-    }
-    pressY_ = point.y;
-    lastDragPoint_ = point;
-    dragStartValue_ = dragged_->value.value();
-    isFine_ = (modifiers & AM_Modifier::shift) != 0;
     dragged_->value.touch();
     return true;
 }
@@ -104,15 +98,14 @@ float AM_View_MultiKnob::getStep() const {
 }
 
 void AM_View_MultiKnob::mouseDrag(vec2 point) {
-    lastDragPoint_ = point;
-    const float scale = isFine_ ? fineDragStep : getStep() / dragUnitsPerStep;
-    dragged_->value.sendIfChanged(dragStartValue_ + (pressY_ - point.y) * scale);
+    press_.pointer = point;
+    dragged_->value.sendIfChanged(press_.turnedValue(getStep()));
 }
 
 void AM_View_MultiKnob::mouseWheel(int step, unsigned) {
     if (isMouseGestureActive()) {
-        pressY_ += static_cast<float>(step) * pressShiftPerWheelStep;
-        mouseDrag(lastDragPoint_);
+        press_.turnWheel(step);
+        mouseDrag(press_.pointer);
     } else {
         main_.value.sendIfChanged(main_.value.value() + static_cast<float>(step) * getStep());
     }

@@ -3,6 +3,7 @@
 
 #include "AM_View/Controls/common/AM_PortPosition.h"
 #include "AM_View/Controls/knobs/AM_ValueNameTable.h"
+#include "AM_View/Controls/knobs/AM_ValuePress.h"
 #include "AM_View/core/AM_ViewControl.h"
 
 // The middle edits the main value; the left and right quarters edit the others, which are arcs at
@@ -62,8 +63,5 @@ private:
     Settings settings_;
 
     Zone* dragged_ = &main_;
-    float pressY_ = 0.0f;
-    vec2 lastDragPoint_;
-    float dragStartValue_ = 0.0f;
-    bool isFine_ = false;
+    AM_ValuePress press_;
 };

@@ -4,10 +4,10 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_MenuActions.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/geometry/AM_RectHelpers.h"
@@ -195,7 +195,7 @@ void AM_View_RangeSlider::timer() {
     if (slide_)
         continueSlide();
     const bool hasKeys =
-        viewMan().pointer().getActiveControl() == this && viewMan().options().isKeyControlEnabled();
+        viewMan().focus().getActiveControl() == this && viewMan().options().isKeyControlEnabled();
     if (std::exchange(showsSelection_, hasKeys) != hasKeys)
         invalidate();
     const float max = getValue(fixedMaxPort);

@@ -5,9 +5,9 @@
 #include "AM_View/Controls/common/AM_Clicks.h"
 #include "AM_View/Controls/common/AM_EditedRecord.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/manager/ScopedFlag.h"
 #include "Platform/AM_Input.h"
 
@@ -80,7 +80,7 @@ void AM_View_SegmentSelector::switchCell(Cell cell, bool on) {
 
 void AM_View_SegmentSelector::timer() {
     const bool hasKeys =
-        viewMan().pointer().getActiveControl() == this && viewMan().options().isKeyControlEnabled();
+        viewMan().focus().getActiveControl() == this && viewMan().options().isKeyControlEnabled();
     bool hasMoved = std::exchange(hasKeys_, hasKeys) != hasKeys;
     for (int row = 0; row < numRows; ++row) {
         if (const AM_PortValue meter = getParameterValuePointer(firstMeterPort + row)) {

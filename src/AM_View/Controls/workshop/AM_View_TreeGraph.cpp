@@ -5,9 +5,9 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_RootView.h"
-#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -139,7 +139,7 @@ bool AM_View_TreeGraph::mouseDown(vec2 point, unsigned modifiers) {
         const bool extends = modifiers & AM_Modifier::shift;
         sweep_ = extends && item->isSelected() ? Sweep::deselect : Sweep::select;
         if (!extends && !item->isSelected())
-            viewMan().editing().selectControl(nullptr, false);
+            viewMan().selection().selectControl(nullptr, false);
         moved_ = extends ? nullptr : item;
     }
     sweepOver(*item);
@@ -153,10 +153,10 @@ void AM_View_TreeGraph::sweepOver(AM_ViewControl& item) {
         item.setStateBits(ControlState::forcedHidden, sweep_ == Sweep::hide);
         item.invalidate();
     } else if (sweep_ == Sweep::select && !item.isSelected()) {
-        viewMan().editing().selectControl(&item, true);
+        viewMan().selection().selectControl(&item, true);
         item.addInspectorRiders();
     } else if (sweep_ == Sweep::deselect && item.isSelected()) {
-        viewMan().editing().selectControl(&item, false);
+        viewMan().selection().selectControl(&item, false);
     }
 }
 

@@ -1,8 +1,8 @@
 // Knobs and rotary switches under the mouse.
 #include "AM_View/Controls/knobs/AM_View_Knob.h"
 #include "AM_View/Controls/knobs/AM_View_KnobInt.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "KnobRig.h"
 
@@ -172,7 +172,7 @@ TEST(Knob, RestsWhileItsChoiceIsNone) {
     EXPECT_EQ(knob.getPosition(), 0.5f);
     rig.run([&] {
         rig.viewMan().options().setKeyControlEnabled(true);
-        rig.viewMan().pointer().setActiveControl(&knob);
+        rig.viewMan().focus().setActiveControl(&knob);
     });
     rig.type("5\n");
     EXPECT_EQ(rig.get("MM1:Depth1"), 60);
@@ -212,6 +212,36 @@ TEST(RotarySwitch, TurnsInWholeStepsAndNamesThem) {
     EXPECT_EQ(rig.get("MM1:Curve1"), 2);
     rig.undo();
     EXPECT_EQ(rig.get("MM1:Curve1"), 3);
+}
+
+// The press that all kinds of knob begin alike.
+TEST(ValuePress, WithControlItResetsAndTheWheelMovesItsDragOn) {
+    struct Case {
+        const char* type;
+        const char* port;
+        const char* parameter;
+        float wheelStep;  // within a drag; 0 where the wheel does nothing then
+    };
+    const Case cases[] = {{"Knob", "Knob Value", "Filter:Reso", 0.1f},
+                          {"MultiKnob", "Value", "Filter:Reso", 0.1f},
+                          {"Rotary Switch", "Knob Value", "MM1:Curve1", 1},
+                          {"Rec_Knob", "Value", "Filter:Reso", 0},
+                          {"Slider", "Slider Value", "Filter:Reso", 0}};
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.type);
+        KnobRig rig(
+            KnobRig::bound(each.type, "It", KnobRig::knobBounds, each.port, each.parameter));
+        const float reset = rig.parameter(each.parameter).defaultValue;
+        rig.set(each.parameter, reset + 1);
+        EXPECT_FALSE(rig.press("It", control));
+        EXPECT_EQ(rig.get(each.parameter), reset);
+        rig.release();
+
+        EXPECT_TRUE(rig.press("It"));
+        const float pressed = rig.get(each.parameter);
+        rig.wheel("It", 1);
+        EXPECT_FLOAT_EQ(rig.get(each.parameter), pressed + each.wheelStep);
+    }
 }
 
 }  // namespace Knob_test

@@ -1,6 +1,7 @@
 // A designer builds and saves skins with mouse and keys.
 #include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewSkins.h"
 #include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/core/AM_ViewTree.h"
@@ -133,8 +134,8 @@ TEST(SkinEditing, HostileTourMakesSavesLoadsAndDeletesEveryType) {
         AM_ViewControl* it = rig.control("Page").getFirstControl();
         if (it) {
             rig.run([&] {
-                rig.viewMan().editing().selectControl(nullptr, false);
-                rig.viewMan().editing().selectControl(it, true);
+                rig.viewMan().selection().selectControl(nullptr, false);
+                rig.viewMan().selection().selectControl(it, true);
                 it->addInspectorRiders();
             });
             rig.tick(2);
