@@ -89,7 +89,7 @@ AAX_Result AM_AAX_EffectGUI::ParameterUpdated(AAX_CParamID id) {
     return AM_guardHostCall([&]() -> AAX_Result {
         const AM_EditorScope scope(getEngine());
         const ParamInfo* const info =
-            view_ ? view_->getParamInfo(AM_AAX::readParameterId(id), true) : nullptr;
+            view_ ? view_->getParamInfo(AM_AAX::readParameterId(id)) : nullptr;
         if (info && info->kind != ParamKind::meter && !info->hasFlag(ParamFlag::presetOnly)) {
             const auto index = static_cast<int>(info->ParamID);
             view_->extern_setParameter(index, view_->getParameterValuePointer(index));

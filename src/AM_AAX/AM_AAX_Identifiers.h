@@ -3,6 +3,7 @@
 #pragma once
 
 #include "AM_STD/AM_Text.h"
+#include "AudioModulesFrame/basics/AM_ParamIndex.h"
 #include "AudioModulesFrame/hosts/AM_PluginIdentifiers.h"
 #include "PluginABI/aax_abi.h"
 
@@ -22,16 +23,17 @@ inline std::string makeEffectId(const PluginDefinition& definition) {
     return AM_STD::toText("com.Tolvane.%s.aax.effect.id", definition.name);
 }
 
-inline std::string makeParameterId(int publishedIndex) {
-    return AM_STD::toText("%x", publishedIndex);
+inline std::string makeParameterId(AM_HostIndex index) {
+    return AM_STD::toText("%x", index.number());
 }
 
-// The published index; negative for a text that is no hexadecimal number.
-inline int readParameterId(AAX_CParamID id) {
+// None for a text that is no hexadecimal number.
+inline AM_HostIndex readParameterId(AAX_CParamID id) {
     const std::string_view text = id ? id : "";
     int index = -1;
     const char* const end = text.data() + text.size();
-    return std::from_chars(text.data(), end, index, 16).ptr == end ? index : -1;
+    return std::from_chars(text.data(), end, index, 16).ptr == end ? AM_HostIndex(index)
+                                                                   : AM_HostIndex();
 }
 
 }  // namespace AM_AAX

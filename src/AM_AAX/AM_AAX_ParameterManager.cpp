@@ -20,13 +20,13 @@ AM_AAX_ParameterManager::AM_AAX_ParameterManager(AM_AudioMan& engine, AAX_IContr
     : engine_(engine),
       controller_(controller),
       texts_(engine),
-      byPublishedIndex_(engine.getNumParameters(true)),
+      byPublishedIndex_(engine.getNumPublishedParameters()),
       changed_(byPublishedIndex_.size()) {
     AAX_SParameterInfo bypass{"", "Master Bypass", AAX_EParameterType::discrete, 2, 0.0};
     AM_STD::copyText(AM_AAX::masterBypassId, bypass.id);
     parameters_.emplace_back(bypass, nullptr, 0.0);
-    for (int index = 0; index < engine.getNumParameters(true); ++index) {
-        const ParamInfo& info = *engine.getParamInfo(index, true);
+    for (int index = 0; index < engine.getNumPublishedParameters(); ++index) {
+        const ParamInfo& info = *engine.getParamInfo(AM_HostIndex(index));
         if (info.kind != ParamKind::meter)
             add(info);
     }
@@ -34,7 +34,7 @@ AM_AAX_ParameterManager::AM_AAX_ParameterManager(AM_AudioMan& engine, AAX_IContr
 
 void AM_AAX_ParameterManager::add(const ParamInfo& info) {
     Parameter& parameter = parameters_.emplace_back();
-    byPublishedIndex_[info.publishedIndex] = &parameter;
+    byPublishedIndex_[info.publishedIndex.number()] = &parameter;
     parameter.info = &info;
     parameter.value = getValueInEngine(parameter);
 
@@ -54,8 +54,9 @@ void AM_AAX_ParameterManager::add(const ParamInfo& info) {
 AM_AAX_ParameterManager::Parameter* AM_AAX_ParameterManager::find(AAX_CParamID id) {
     if (id && std::string_view(id) == AM_AAX::masterBypassId)
         return &parameters_.front();
-    const int index = AM_AAX::readParameterId(id);
-    return index >= 0 && index < std::ssize(byPublishedIndex_) ? byPublishedIndex_[index] : nullptr;
+    const AM_HostIndex index = AM_AAX::readParameterId(id);
+    return index.isWithin(std::ssize(byPublishedIndex_)) ? byPublishedIndex_[index.number()]
+                                                         : nullptr;
 }
 
 bool AM_AAX_ParameterManager::isBypassed() const {
@@ -67,10 +68,9 @@ bool AM_AAX_ParameterManager::isBypassed() const {
 bool AM_AAX_ParameterManager::update(Parameter& parameter, double value) {
     const bool isNews = parameter.value.exchange(value) != value;
     if (const ParamInfo* const info = parameter.info) {
-        const auto index = static_cast<int>(info->ParamID);
         engine_.setParameterValueFromAnyThread(
-            index, static_cast<float>(HostParameters::fromNormalized(*info, value)));
-        if (isNews && engine_.getParaMan()->hasFlag(index, ParamFlag::refreshesFolder))
+            info->ParamID, static_cast<float>(HostParameters::fromNormalized(*info, value)));
+        if (isNews && engine_.getParaMan()->hasFlag(info->ParamID, ParamFlag::refreshesFolder))
             allChangedByEngine();
     }
     return isNews;
@@ -80,8 +80,7 @@ double AM_AAX_ParameterManager::getValueInEngine(const Parameter& parameter) con
     const ParamInfo* const info = parameter.info;
     if (!info)
         return parameter.value;
-    return HostParameters::toNormalized(*info,
-                                        engine_.getParameterValue(info->publishedIndex, true));
+    return HostParameters::toNormalized(*info, engine_.getParameterValue(info->ParamID));
 }
 
 std::string AM_AAX_ParameterManager::getText(const Parameter& parameter, double value) const {
@@ -96,7 +95,7 @@ std::string AM_AAX_ParameterManager::getText(const Parameter& parameter, double 
 std::optional<double> AM_AAX_ParameterManager::parseText(const Parameter& parameter,
                                                          std::string_view text) const {
     if (parameter.info)
-        return engine_.parseValueText(parameter.info->publishedIndex, text, true, true);
+        return engine_.parseValueText(parameter.info->ParamID, text, true);
     if (text != bypassStates[false] && text != bypassStates[true])
         return {};
     return text == bypassStates[true] ? 1.0 : 0.0;
@@ -104,9 +103,9 @@ std::optional<double> AM_AAX_ParameterManager::parseText(const Parameter& parame
 
 // ---- what the engine changes -------------------------------------------------------------------
 
-void AM_AAX_ParameterManager::changedByEngine(int32_t index) {
-    if (const int published = engine_.getPublishedIndex(index); published >= 0)
-        changed_.mark(published);
+void AM_AAX_ParameterManager::changedByEngine(AM_ParamIndex index) {
+    if (const AM_HostIndex published = engine_.getPublishedIndex(index); published.exists())
+        changed_.mark(published.number());
 }
 
 void AM_AAX_ParameterManager::allChangedByEngine() {

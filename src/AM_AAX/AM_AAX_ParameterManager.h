@@ -34,8 +34,8 @@ public:
     std::string getText(const Parameter& parameter, double value) const;
     std::optional<double> parseText(const Parameter& parameter, std::string_view text) const;
 
-    // The engine has changed one parameter, by its table index, or many.
-    void changedByEngine(int32_t index);
+    // The engine has changed one parameter, or many.
+    void changedByEngine(AM_ParamIndex index);
     void allChangedByEngine();
     // Not on the audio thread, and without a lock: tells the host of those. False when it had
     // them all already.

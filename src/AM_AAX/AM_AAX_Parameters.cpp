@@ -130,7 +130,7 @@ AAX_Result AM_AAX_Parameters::GenerateCoefficients() {
 void AM_AAX_Parameters::handleNotification(AM_HostNotification code, int32_t value) {
     switch (code) {
         case AM_HostNotification::parameterChanged:
-            instance_->parameters.changedByEngine(value);
+            instance_->parameters.changedByEngine(AM_ParamIndex(value));
             break;
         case AM_HostNotification::valuesChanged:
             instance_->parameters.allChangedByEngine();

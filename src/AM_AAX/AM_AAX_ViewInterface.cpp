@@ -91,11 +91,11 @@ AM_AAX_ViewInterface::AM_AAX_ViewInterface(AAX_IEffectAccess& effect, AAX_IViewC
     parameters_ = fetchParameters();
     published_.assign(
         std::ranges::count_if(parameters_,
-                              [](const ParamInfo& info) { return info.publishedIndex >= 0; }),
-        -1);
+                              [](const ParamInfo& info) { return info.publishedIndex.exists(); }),
+        {});
     for (const ParamInfo& info : parameters_) {
-        if (info.publishedIndex >= 0 && info.publishedIndex < std::ssize(published_))
-            published_[info.publishedIndex] = static_cast<int>(info.ParamID);
+        if (info.publishedIndex.isWithin(std::ssize(published_)))
+            published_[info.publishedIndex.number()] = info.ParamID;
     }
     AM_STD::trace("numAutomatable %d - numParams %d", published_.size(), parameters_.size());
 }
@@ -103,7 +103,7 @@ AM_AAX_ViewInterface::AM_AAX_ViewInterface(AAX_IEffectAccess& effect, AAX_IViewC
 // None when the records don't fit together.
 std::vector<ParamInfo> AM_AAX_ViewInterface::fetchParameters() const {
     std::vector<ParamInfo> records = fetchList<ParamInfo>(AM_AAX_Data::parameterList);
-    for (uint32_t index = 0; ParamInfo & info : records) {
+    for (int index = 0; ParamInfo & info : records) {
         if (info.ParamID != index++ || !getModuleInfo(info.moduleID))
             return {};
         if (!engine_) {  // they point into another process
@@ -162,14 +162,13 @@ bool AM_AAX_ViewInterface::handleHostCommand(int index, unsigned modifiers) {
 
 // ---- records and values ------------------------------------------------------------------------
 
-const ParamInfo* AM_AAX_ViewInterface::getParamInfo(int index, bool published) const {
-    if (index < 0 || index >= getNumParameters(published))
-        return nullptr;
-    return published ? getParamInfo(published_[index]) : &parameters_[index];
+const ParamInfo* AM_AAX_ViewInterface::getParamInfo(int index) const {
+    return index >= 0 && index < getNumParameters() ? &parameters_[index] : nullptr;
 }
 
-int AM_AAX_ViewInterface::getNumParameters(bool published) const {
-    return static_cast<int>(published ? published_.size() : parameters_.size());
+const ParamInfo* AM_AAX_ViewInterface::getParamInfo(AM_HostIndex index) const {
+    return index.isWithin(std::ssize(published_)) ? getParamInfo(int{published_[index.number()]})
+                                                  : nullptr;
 }
 
 const ModuleInfo* AM_AAX_ViewInterface::getModuleInfo(int moduleId) const {

@@ -25,8 +25,10 @@ public:
     void requestResize(float width, float height) override;
     bool handleHostCommand(int index, unsigned modifiers) override;
 
-    const ParamInfo* getParamInfo(int index, bool published = false) const override;
-    int getNumParameters(bool published = false) const override;
+    const ParamInfo* getParamInfo(int index) const override;
+    const ParamInfo* getParamInfo(AM_HostIndex index) const override;
+    int getNumParameters() const override { return static_cast<int>(parameters_.size()); }
+    int getNumPublishedParameters() const override { return static_cast<int>(published_.size()); }
     int getNumModules() const override { return static_cast<int>(modules_.size()); }
     const ModuleInfo* getModuleInfo(int moduleId) const override;
 
@@ -70,7 +72,7 @@ private:
     std::vector<ModuleInfo> modules_;
     mutable std::vector<ParamInfo> parameters_;  // stay where they are; locks and ranges change
     mutable uint32_t loadsOfParameters_ = 0;
-    std::vector<int> published_;                 // table indices
+    std::vector<AM_ParamIndex> published_;       // by host index
     mutable std::map<int, std::string> copies_;  // of texts and blocks
     AM_HostEdits edits_;
 };

@@ -189,7 +189,7 @@ void AM_CLAP_EventQueue::handleMidi(const Clap::MidiEvent& event, uint32_t times
 // ---- parameters --------------------------------------------------------------------------------
 
 bool AM_CLAP_EventQueue::isPublished(uint32_t parameter) const {
-    if (parameter < static_cast<uint32_t>(engine_.getNumParameters(true)))
+    if (parameter < static_cast<uint32_t>(engine_.getNumPublishedParameters()))
         return true;
     host_.report("host automating unknown parameter");
     return false;
@@ -199,17 +199,16 @@ bool AM_CLAP_EventQueue::isPublished(uint32_t parameter) const {
 void AM_CLAP_EventQueue::handleParameterValue(const Clap::ParameterEvent& event) {
     if (!isPublished(event.parameterId))
         return;
-    const auto index = static_cast<int32_t>(event.parameterId);
+    const AM_HostIndex index(event.parameterId);
     if (!changes_.isHeld(index))
-        engine_.setParameterValue(index, static_cast<float>(event.value), true);
+        engine_.setParameterValue(engine_.getInternalIndex(index), static_cast<float>(event.value));
 }
 
 void AM_CLAP_EventQueue::handleModulation(const Clap::ParameterEvent& event) {
     AM_CLAP_NoteAddress note = getAddress(event);
     if (!isPublished(event.parameterId) || !notes_.resolve(note))
         return;
-    const int parameter = engine_.getInternalIndex(static_cast<int>(event.parameterId));
-    engine_.setNoteParameterModulation(static_cast<uint32_t>(parameter),
+    engine_.setNoteParameterModulation(engine_.getInternalIndex(AM_HostIndex(event.parameterId)),
                                        static_cast<float>(event.value), note.noteId, note.channel,
                                        note.key, 0);
 }

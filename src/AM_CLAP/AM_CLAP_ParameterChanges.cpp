@@ -33,30 +33,30 @@ bool AM_CLAP_ParameterChanges::isWaiting() const {
 
 void AM_CLAP_ParameterChanges::prepare() {
     for (AM_ChangeMap* map : {&byEngine_, &byUser_, &held_, &touched_, &told_})
-        *map = AM_ChangeMap(static_cast<size_t>(engine_.getNumParameters(true)));
+        *map = AM_ChangeMap(static_cast<size_t>(engine_.getNumPublishedParameters()));
 }
 
-bool AM_CLAP_ParameterChanges::isPublished(int32_t index) const {
-    return index >= 0 && index < engine_.getNumParameters(true);
+bool AM_CLAP_ParameterChanges::isPublished(AM_HostIndex index) const {
+    return index.isWithin(engine_.getNumPublishedParameters());
 }
 
-void AM_CLAP_ParameterChanges::mark(AM_ChangeMap& map, int32_t index) {
+void AM_CLAP_ParameterChanges::mark(AM_ChangeMap& map, AM_HostIndex index) {
     if (isPublished(index))
-        map.mark(index);
+        map.mark(index.number());
 }
 
-void AM_CLAP_ParameterChanges::beginGesture(int32_t index) {
+void AM_CLAP_ParameterChanges::beginGesture(AM_HostIndex index) {
     mark(held_, index);
     mark(touched_, index);
 }
 
-void AM_CLAP_ParameterChanges::endGesture(int32_t index) {
+void AM_CLAP_ParameterChanges::endGesture(AM_HostIndex index) {
     if (isPublished(index))
-        held_.unmark(index);
+        held_.unmark(index.number());
 }
 
-bool AM_CLAP_ParameterChanges::isHeld(int32_t index) const {
-    return held_.isMarked(index) || told_.isMarked(index);
+bool AM_CLAP_ParameterChanges::isHeld(AM_HostIndex index) const {
+    return held_.isMarked(index.number()) || told_.isMarked(index.number());
 }
 
 void AM_CLAP_ParameterChanges::send(const Clap::OutputEvents& events, uint32_t time) {
@@ -88,7 +88,8 @@ bool AM_CLAP_ParameterChanges::sendParameter(const Clap::OutputEvents& events, u
     }
     if (((due.byUser | due.byEngine) & bit) != 0) {
         const uint32_t flags = (due.byUser & bit) != 0 ? 0 : Clap::eventDontRecord;
-        const float value = engine_.getParameterValue(static_cast<int>(index), true);
+        const float value =
+            engine_.getParameterValue(engine_.getInternalIndex(AM_HostIndex(index)));
         if (!pushValue(events, time, index, value, flags))
             return false;
     }

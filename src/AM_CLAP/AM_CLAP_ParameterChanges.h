@@ -3,6 +3,7 @@
 #pragma once
 
 #include "AudioModulesFrame/basics/AM_ChangeMap.h"
+#include "AudioModulesFrame/basics/AM_ParamIndex.h"
 #include "PluginABI/clap_abi.h"
 
 #include <cstddef>
@@ -12,7 +13,7 @@ class AM_AudioMan;
 
 // Writers set bits, and whoever holds the host's list of events turns them into events with the
 // values of that moment. So the host always gets the newest value, and nothing is lost while it
-// takes no events or its list is full. Parameters are addressed by their published index.
+// takes no events or its list is full.
 class AM_CLAP_ParameterChanges {
 public:
     explicit AM_CLAP_ParameterChanges(const AM_AudioMan& engine) : engine_(engine) {}
@@ -21,18 +22,18 @@ public:
     void prepare();
 
     // Any thread: the engine has changed a parameter by itself, which hosts shall not record.
-    void changedByEngine(int32_t index) { mark(byEngine_, index); }
+    void changedByEngine(AM_HostIndex index) { mark(byEngine_, index); }
 
     // Main thread, for the editor: the user takes a control, moves it and lets go of it.
-    void beginGesture(int32_t index);
-    void changedByUser(int32_t index) { mark(byUser_, index); }
-    void endGesture(int32_t index);
+    void beginGesture(AM_HostIndex index);
+    void changedByUser(AM_HostIndex index) { mark(byUser_, index); }
+    void endGesture(AM_HostIndex index);
 
     // Any thread: whether the host should take events, with or without a block.
     bool isWaiting() const;
 
     // The thread that may use the host's lists: whether the host's own automation has to wait.
-    bool isHeld(int32_t index) const;
+    bool isHeld(AM_HostIndex index) const;
     void send(const Clap::OutputEvents& events, uint32_t time);
 
 private:
@@ -42,8 +43,8 @@ private:
         uint64_t touched, held, byUser, byEngine;
     };
 
-    bool isPublished(int32_t index) const;
-    void mark(AM_ChangeMap& map, int32_t index);
+    bool isPublished(AM_HostIndex index) const;
+    void mark(AM_ChangeMap& map, AM_HostIndex index);
     bool sendParameter(const Clap::OutputEvents& events, uint32_t time, uint32_t index,
                        const Due& due);
 

@@ -29,11 +29,11 @@ uint32_t getFlags(const ParamInfo& info) {
 }  // namespace
 
 uint32_t AM_CLAP_Params::count() const {
-    return static_cast<uint32_t>(engine_.getNumParameters(true));
+    return static_cast<uint32_t>(engine_.getNumPublishedParameters());
 }
 
 const ParamInfo* AM_CLAP_Params::find(uint32_t id) const {
-    return id < count() ? engine_.getParamInfo(static_cast<int>(id), true) : nullptr;
+    return HostParameters::find(engine_, id);
 }
 
 bool AM_CLAP_Params::getInfo(uint32_t index, Clap::ParameterInfo* info) const {
@@ -55,7 +55,7 @@ bool AM_CLAP_Params::getValue(uint32_t id, double* value) const {
     const ParamInfo* const parameter = find(id);
     if (!parameter || !value)
         return false;
-    *value = std::clamp(engine_.getParameterValue(static_cast<int>(id), true), parameter->minValue,
+    *value = std::clamp(engine_.getParameterValue(parameter->ParamID), parameter->minValue,
                         parameter->maxValue);
     return true;
 }
@@ -70,9 +70,10 @@ bool AM_CLAP_Params::valueToText(uint32_t id, double value, char* text, uint32_t
 }
 
 bool AM_CLAP_Params::textToValue(uint32_t id, const char* text, double* value) const {
-    if (!find(id) || !text || !value)
+    const ParamInfo* const parameter = find(id);
+    if (!parameter || !text || !value)
         return false;
-    const auto parsed = engine_.parseValueText(static_cast<int>(id), text, true, false);
+    const auto parsed = engine_.parseValueText(parameter->ParamID, text, false);
     if (parsed)
         *value = *parsed;
     return parsed.has_value();

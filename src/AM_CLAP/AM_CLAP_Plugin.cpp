@@ -171,7 +171,7 @@ void AM_CLAP_Plugin::receive(AM_HostNotification code, int32_t value) {
     switch (code) {
         case AM_HostNotification::parameterChanged:
             if (!isLoadingState_)
-                changes_.changedByEngine(engine_.getPublishedIndex(value));
+                changes_.changedByEngine(engine_.getPublishedIndex(AM_ParamIndex(value)));
             break;
         case AM_HostNotification::noteEnded:
             events_.getNotes().markEnded(value >> 16, value & 0x7F);

@@ -12,8 +12,9 @@ namespace {
 constexpr uint32_t remoteControlsTag = 47806;  // tells the product who asks
 
 uint32_t getParameterId(const AM_ControllerLayoutParameter& control) {
-    const int32_t index = control.descriptor ? control.descriptor->publishedIndex : -1;
-    return index < 0 ? Clap::invalidId : static_cast<uint32_t>(index);
+    const AM_HostIndex index =
+        control.descriptor ? control.descriptor->publishedIndex : AM_HostIndex();
+    return index.exists() ? static_cast<uint32_t>(index.number()) : Clap::invalidId;
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ constexpr double largestHostScale = 4.0;
 // The engine has the value already; the host gets it with the next block or flush.
 AM_HostCalls makeClapCalls(AM_CLAP_Host& host, AM_CLAP_ParameterChanges& changes) {
     using Changes = AM_CLAP_ParameterChanges;
-    const auto tell = [&](void (Changes::*mark)(int32_t)) {
+    const auto tell = [&](void (Changes::*mark)(AM_HostIndex)) {
         return [&host, &changes, mark](const ParamInfo& info, auto...) {
             (changes.*mark)(info.publishedIndex);
             host.requestFlush();

@@ -79,8 +79,7 @@ AM_VST_Edit::Keys AM_VST_Edit::readKeys() {
     const AM_AudioMan::MainThreadScope scope(engine_);
     Keys keys{};
     if (const ParamInfo* info = engine_.findParameterByShortName("KeyP"))
-        std::memcpy(keys.data(), engine_.getParameterValueComplex(static_cast<int>(info->ParamID)),
-                    keys.size());
+        std::memcpy(keys.data(), engine_.getParameterValueComplex(info->ParamID), keys.size());
     return keys;
 }
 

@@ -29,7 +29,7 @@ constexpr HostKey hostKeys[] = {
 
 AM_HostCalls makeVst2Calls(AM_VST_View_Interface* view) {
     const auto tell = [view](Vst2::HostOpcode opcode, const ParamInfo& info, double value) {
-        view->report(opcode, info.publishedIndex, static_cast<float>(value));
+        view->report(opcode, info.publishedIndex.number(), static_cast<float>(value));
     };
     return {[=](const ParamInfo& info) { tell(Vst2::BeginEdit, info, 0.0); },
             [=](const ParamInfo& info, float value) {

@@ -60,7 +60,7 @@ void AM_VST_base::describe() {
     }
     effect_.uniqueId = static_cast<int32_t>(engine_.getPluginId());
     effect_.version = getVendorVersion();
-    effect_.numParameters = engine_.getNumParameters(true);
+    effect_.numParameters = engine_.getNumPublishedParameters();
     effect_.numInputs = static_cast<int32_t>(description.inputBusses * description.channelsPerBus);
     effect_.numOutputs =
         static_cast<int32_t>(description.outputBusses * description.channelsPerBus);

@@ -15,15 +15,14 @@ const ParamInfo* AM_VST_base::findParameter(int32_t index) const {
 }
 
 float AM_VST_base::getValue(const ParamInfo& info) const {
-    return engine_.getParameterValue(static_cast<int>(info.ParamID), false);
+    return engine_.getParameterValue(info.ParamID);
 }
 
 void AM_VST_base::setParameter(int32_t index, float value) {
     const AM_STD::AudioThreadScope traceThroughRing;
     if (const ParamInfo* info = findParameter(index))
         engine_.setParameterValueFromAnyThread(
-            static_cast<int>(info->ParamID),
-            static_cast<float>(HostParameters::fromNormalized(*info, value)));
+            info->ParamID, static_cast<float>(HostParameters::fromNormalized(*info, value)));
 }
 
 float AM_VST_base::getParameter(int32_t index) const {

@@ -87,7 +87,7 @@ AM_HostCalls AM_VST3_Processor::makeEditCalls() {
     using Handler = Vst::IComponentHandler;
     const auto tell = [this](auto call, const ParamInfo& info, auto... value) {
         if (const IPtr<Handler> handler = borrow(componentHandler_))
-            (handler.get()->*call)(static_cast<ParamID>(info.publishedIndex), value...);
+            (handler.get()->*call)(static_cast<ParamID>(info.publishedIndex.number()), value...);
     };
     return {[=](const ParamInfo& info) { tell(&Handler::beginEdit, info); },
             [=](const ParamInfo& info, float value) {

@@ -14,7 +14,7 @@ Entry makeEntry(const AM_AudioMan& engine, const ParamInfo* info) {
     if (!info)
         return {-1, "space"};
     const ModuleInfo* const module = engine.getModuleInfo(info->moduleID);
-    return {info->publishedIndex,
+    return {info->publishedIndex.number(),
             module ? engine.getParamStr8(module->longName, info->shortName) : info->shortName};
 }
 
@@ -34,8 +34,8 @@ std::vector<Group> collectGroups(const AM_AudioMan& engine,
                                  const std::vector<AM_NKSSectionDefinition>& definitions) {
     const AM_NKSSectionMap choices = engine.getNKSSectionMap();
     std::vector<Group> groups;
-    for (int index = 0; index < engine.getNumParameters(true); ++index) {
-        const ParamInfo* const info = engine.getParamInfo(index, true);
+    for (int index = 0; index < engine.getNumPublishedParameters(); ++index) {
+        const ParamInfo* const info = engine.getParamInfo(AM_HostIndex(index));
         const std::string module = engine.getModuleInfo(info->moduleID)->longName;
         const auto section = std::ranges::find_if(
             definitions, [&](const auto& each) { return contains(each.modules, module); });

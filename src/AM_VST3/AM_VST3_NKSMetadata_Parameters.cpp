@@ -103,7 +103,7 @@ void traceMismatch(const ParamInfo& info, size_t numValues, size_t numNames) {
     AM_STD::trace(
         "NNG: Parameter %d/%s: Calculated int parameter range deviates from amount of strings "
         "reported from AudioMan (%d vs %d).\nWill try to make fit later.",
-        info.publishedIndex, info.longName, numValues, numNames);
+        info.publishedIndex.number(), info.longName, numValues, numNames);
     for (size_t i = numNames; i < numValues; ++i)
         AM_STD::trace("NNG: Adding MISMATCH value string!");
     for (size_t i = numValues; i < numNames; ++i)
@@ -141,14 +141,14 @@ Description describe(const ParamInfo& info, ValueNames names) {
 
 NKS::ParameterDescriptions getNKS_ParameterDescriptiveInfo(const AM_AudioMan& engine) {
     NKS::ParameterDescriptions descriptions;
-    for (int index = 0; index < engine.getNumParameters(true); ++index) {
-        const ParamInfo& info = *engine.getParamInfo(index, true);
+    for (int index = 0; index < engine.getNumPublishedParameters(); ++index) {
+        const ParamInfo& info = *engine.getParamInfo(AM_HostIndex(index));
         if (info.kind == ParamKind::meter || info.kind == ParamKind::complex)
             AM_STD::trace(
                 "NNG: Neither stepped nor continuous parameter found. Decide what to do with this! "
                 "Ignoring for now...");
         else
-            descriptions[index] = describe(info, engine.getValueNames(index, true));
+            descriptions[index] = describe(info, engine.getValueNames(info.ParamID));
     }
     return descriptions;
 }

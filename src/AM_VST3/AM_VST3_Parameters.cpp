@@ -40,11 +40,6 @@ AM_VST3_Parameters::AM_VST3_Parameters(const AM_AudioMan& engine, bool hasProgra
     names_.readPreferences();
 }
 
-const ParamInfo* AM_VST3_Parameters::findPublished(uint32_t id) const {
-    const auto count = static_cast<uint32_t>(engine_.getNumParameters(true));
-    return id < count ? engine_.getParamInfo(static_cast<int>(id), true) : nullptr;
-}
-
 // Hosts ask for the unit once, so it must not depend on the value.
 AM_ValueToString::ValueString AM_VST3_Parameters::getValueText(const ParamInfo& parameter,
                                                                float value) const {
@@ -52,17 +47,17 @@ AM_ValueToString::ValueString AM_VST3_Parameters::getValueText(const ParamInfo& 
 }
 
 int32_t AM_VST3_Parameters::getCount() const {
-    return engine_.getNumParameters(true) + int32_t{ParameterId::numControllerParameters} +
+    return engine_.getNumPublishedParameters() + int32_t{ParameterId::numControllerParameters} +
            (hasProgram_ ? 1 : 0);
 }
 
 bool AM_VST3_Parameters::getInfo(int32_t index, ParameterInfo& info) const {
     if (index < 0 || index >= getCount())
         return false;
-    const int32_t numPublished = engine_.getNumParameters(true);
+    const int32_t numPublished = engine_.getNumPublishedParameters();
     const auto controller = static_cast<uint32_t>(index - numPublished);
     if (index < numPublished)
-        describe(*engine_.getParamInfo(index, true), info);
+        describe(*engine_.getParamInfo(AM_HostIndex(index)), info);
     else if (controller < ParameterId::numControllerParameters)
         info = describeController(ParameterId::firstController + controller);
     else
@@ -73,9 +68,9 @@ bool AM_VST3_Parameters::getInfo(int32_t index, ParameterInfo& info) const {
 
 void AM_VST3_Parameters::describe(const ParamInfo& parameter, ParameterInfo& info) const {
     const TolvaneParameter values(parameter);
-    const float current = engine_.getParameterValue(parameter.publishedIndex, true);
+    const float current = engine_.getParameterValue(parameter.ParamID);
     info = {};
-    info.id = static_cast<uint32_t>(parameter.publishedIndex);
+    info.id = static_cast<uint32_t>(parameter.publishedIndex.number());
     AM_VST3_copyText(names_.getName(parameter), info.title);
     AM_VST3_copyText(parameter.shortName, info.shortTitle);
     AM_VST3_copyText(getValueText(parameter, current).unit, info.units);
@@ -90,7 +85,7 @@ void AM_VST3_Parameters::describe(const ParamInfo& parameter, ParameterInfo& inf
 }
 
 std::optional<std::string> AM_VST3_Parameters::getText(uint32_t id, double normalized) const {
-    if (const ParamInfo* parameter = findPublished(id)) {
+    if (const ParamInfo* parameter = HostParameters::find(engine_, id)) {
         const double value = TolvaneParameter(*parameter).toPlain(normalized);
         return getValueText(*parameter, static_cast<float>(value)).value;
     }
@@ -100,8 +95,8 @@ std::optional<std::string> AM_VST3_Parameters::getText(uint32_t id, double norma
 }
 
 std::optional<double> AM_VST3_Parameters::parseText(uint32_t id, const std::string& text) const {
-    if (findPublished(id))
-        return engine_.parseValueText(static_cast<int>(id), text, true, true);
+    if (const ParamInfo* parameter = HostParameters::find(engine_, id))
+        return engine_.parseValueText(parameter->ParamID, text, true);
     int value = 0;
     const bool isNumber =
         std::from_chars(text.data(), text.data() + text.size(), value).ec == std::errc();
@@ -111,13 +106,13 @@ std::optional<double> AM_VST3_Parameters::parseText(uint32_t id, const std::stri
 }
 
 double AM_VST3_Parameters::toPlain(uint32_t id, double normalized) const {
-    if (const ParamInfo* parameter = findPublished(id))
+    if (const ParamInfo* parameter = HostParameters::find(engine_, id))
         return TolvaneParameter(*parameter).toPlain(normalized);
     return toMidiValue(normalized);
 }
 
 double AM_VST3_Parameters::toNormalized(uint32_t id, double plain) const {
-    if (const ParamInfo* parameter = findPublished(id))
+    if (const ParamInfo* parameter = HostParameters::find(engine_, id))
         return TolvaneParameter(*parameter).toNormalized(plain);
     return std::clamp(plain / lastMidiValue, 0.0, 1.0);
 }

@@ -29,7 +29,6 @@ public:
     const HostParameters& getNames() const { return names_; }
 
 private:
-    const ParamInfo* findPublished(uint32_t id) const;
     AM_ValueToString::ValueString getValueText(const ParamInfo& parameter, float value) const;
     void describe(const ParamInfo& parameter, Steinberg::Vst::ParameterInfo& info) const;
 

@@ -211,8 +211,8 @@ void AM_VST3_Processor::handleNotification(AM_HostNotification code, int32_t val
         case AM_HostNotification::parameterChanged:
             // What happens within a block is reported with it, everything else as a new state.
             if (processThread_ == std::this_thread::get_id())
-                instance_->values.changedByEngine(value);
-            else if (instance_->engine.getPublishedIndex(value) >= 0)
+                instance_->values.changedByEngine(AM_ParamIndex(value));
+            else if (instance_->engine.getPublishedIndex(AM_ParamIndex(value)).exists())
                 restartFlags_ |= Vst::kParamValuesChanged;
             break;
         case AM_HostNotification::valuesChanged:

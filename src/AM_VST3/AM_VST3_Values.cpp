@@ -24,16 +24,13 @@ bool isRecent(int64_t heard) {
 
 AM_VST3_Values::AM_VST3_Values(AM_AudioMan& engine)
     : engine_(engine),
-      numPublished_(static_cast<uint32_t>(engine.getNumParameters(true))),
+      numPublished_(static_cast<uint32_t>(engine.getNumPublishedParameters())),
       heard_(new std::atomic<int64_t>[numPublished_]()),
       changed_(numPublished_) {}
 
 double AM_VST3_Values::get(uint32_t id) const {
-    if (id < numPublished_) {
-        const auto index = static_cast<int>(id);
-        return HostParameters::toNormalized(*engine_.getParamInfo(index, true),
-                                            engine_.getParameterValue(index, true));
-    }
+    if (const ParamInfo* info = HostParameters::find(engine_, id))
+        return HostParameters::toNormalized(*info, engine_.getParameterValue(info->ParamID));
     if (ParameterId::isController(id))
         return fromMidiValue(controllers_[id - ParameterId::firstController]);
     return id == ParameterId::program ? fromMidiValue(program_) : 0.0;
@@ -92,8 +89,7 @@ void AM_VST3_Values::receive(Steinberg::Vst::IParameterChanges& changes) {
 void AM_VST3_Values::setInEngine(uint32_t id, double value) {
     if (const ParamInfo* info = HostParameters::find(engine_, id, ParameterId::firstInternal))
         engine_.setParameterValueFromAnyThread(
-            static_cast<int>(info->ParamID),
-            static_cast<float>(TolvaneParameter(*info).toPlain(value)));
+            info->ParamID, static_cast<float>(TolvaneParameter(*info).toPlain(value)));
 }
 
 void AM_VST3_Values::playController(uint32_t id, double value, int32_t offset) {
@@ -123,12 +119,9 @@ void AM_VST3_Values::chooseProgram(uint8_t program) {
     restartFlags_ |= Steinberg::Vst::kParamValuesChanged | Steinberg::Vst::kParamTitlesChanged;
 }
 
-void AM_VST3_Values::changedByEngine(int32_t index) {
-    const ParamInfo* const info = engine_.getParamInfo(index, false);
-    if (!info || info->publishedIndex < 0)
-        return;
-    const auto published = static_cast<uint32_t>(info->publishedIndex);
-    changed_.mark(published);
+void AM_VST3_Values::changedByEngine(AM_ParamIndex index) {
+    if (const AM_HostIndex published = engine_.getPublishedIndex(index); published.exists())
+        changed_.mark(published.number());
 }
 
 void AM_VST3_Values::send(Steinberg::Vst::IParameterChanges& changes) {

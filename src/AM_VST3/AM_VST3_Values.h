@@ -3,6 +3,7 @@
 
 #include "AM_VST3/AM_VST3_ParameterIds.h"
 #include "AudioModulesFrame/basics/AM_ChangeMap.h"
+#include "AudioModulesFrame/basics/AM_ParamIndex.h"
 
 #include <array>
 #include <atomic>
@@ -29,8 +30,8 @@ public:
     void receive(Steinberg::Vst::IParameterChanges& changes);
     void send(Steinberg::Vst::IParameterChanges& changes);
 
-    // Any thread; the index counts all parameters.
-    void changedByEngine(int32_t index);
+    // Any thread.
+    void changedByEngine(AM_ParamIndex index);
 
     // The restart flags that changes of banks and programs have called for.
     int32_t takeRestartFlags() { return restartFlags_.exchange(0, std::memory_order_relaxed); }

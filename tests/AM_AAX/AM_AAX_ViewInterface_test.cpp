@@ -38,7 +38,7 @@ protected:
 TEST_F(AaxEditorApart, HasRecordsTextsAndTheEnginesMessages) {
     EXPECT_EQ(view.getAudioMan(), nullptr);
     EXPECT_EQ(editor.getViewMan().getProductKey(), "Vantor-5");
-    EXPECT_EQ(view.getNumParameters(true), host.effect().GetNumberOfParameters() - 1);
+    EXPECT_EQ(view.getNumPublishedParameters(), host.effect().GetNumberOfParameters() - 1);
     EXPECT_STREQ(view.getValueString(find("PCore", "SBase"), 2).value, "1/16");
 
     const int story = find("PCore", "MetaD");

@@ -202,10 +202,10 @@ TEST_F(Aax, BypassPassesTheInputInTimeAndLeavesNoNoteHanging) {
 }
 
 TEST_F(Aax, IsAutomatedWithoutAnEcho) {
-    EXPECT_EQ(effect.GetNumberOfParameters(), engine().getNumParameters(true) + 1);
-    const ParamInfo& info = *engine().getParamInfo(std::stoi(cutoff, nullptr, 16), true);
+    EXPECT_EQ(effect.GetNumberOfParameters(), engine().getNumPublishedParameters() + 1);
+    const ParamInfo& info = *engine().getParamInfo(AM_HostIndex(std::stoi(cutoff, nullptr, 16)));
     AAX_SParameterInfo described{};
-    effect.GetParameterInfo(info.publishedIndex + 1, described);
+    effect.GetParameterInfo(info.publishedIndex.number() + 1, described);
     EXPECT_EQ(described.numSteps, 100 * (info.maxValue - info.minValue));
 
     ASSERT_EQ(host.loadChunk(host.saveChunk()), AAX_SUCCESS);
@@ -214,7 +214,7 @@ TEST_F(Aax, IsAutomatedWithoutAnEcho) {
     host.automate(cutoff, 0.25);
     host.process(numFrames);
     EXPECT_FALSE(isAsLoaded());
-    EXPECT_EQ(engine().getParameterValue(info.publishedIndex, true), 25.0f);
+    EXPECT_EQ(engine().getParameterValue(info.ParamID), 25.0f);
     EXPECT_THAT(host.editorNews().takeEdits(), IsEmpty());
 
     double parsed = 0.0;
@@ -239,9 +239,9 @@ TEST_F(Aax, TellsItsHostWhatChunksAndTheEngineHaveChanged) {
                 ElementsAre(FieldsAre(HeardEdit::value, index, 0.25)));
     EXPECT_TRUE(isAsLoaded());
 
-    engine().setParameterValue(static_cast<int>(index), 50.0f, true);
-    engine().sendHostNotification(AM_HostNotification::parameterChanged,
-                                  engine().getInternalIndex(static_cast<int>(index)));
+    const AM_ParamIndex inEngine = engine().getInternalIndex(AM_HostIndex(index));
+    engine().setParameterValue(inEngine, 50.0f);
+    engine().sendHostNotification(AM_HostNotification::parameterChanged, inEngine);
     std::vector<HeardEdit> heard;
     EXPECT_TRUE(waitFor([&] { return !(heard = host.editorNews().takeEdits()).empty(); }));
     EXPECT_THAT(heard, ElementsAre(FieldsAre(HeardEdit::value, index, 0.5)));
@@ -249,16 +249,16 @@ TEST_F(Aax, TellsItsHostWhatChunksAndTheEngineHaveChanged) {
 }
 
 TEST_F(Aax, OnlyASessionRestoresTheInstancesOwnSettings) {
-    const int scale = engine().getParameterIndex("PCore", "GScale");
-    engine().setParameterValue(scale, 3.0f, false);
+    const AM_ParamIndex scale = engine().getParameterIndex("PCore", "GScale");
+    engine().setParameterValue(scale, 3.0f);
     const std::string chunk = host.saveChunk();
-    engine().setParameterValue(scale, 1.0f, false);
+    engine().setParameterValue(scale, 1.0f);
     effect.NotificationReceived(pluginCode("AXpo"), nullptr, 0);
     host.loadChunk(chunk);
-    EXPECT_EQ(engine().getParameterValue(scale, false), 1.0f);
+    EXPECT_EQ(engine().getParameterValue(scale), 1.0f);
     effect.NotificationReceived(pluginCode("AXso"), nullptr, 0);
     host.loadChunk(chunk);
-    EXPECT_EQ(engine().getParameterValue(scale, false), 3.0f);
+    EXPECT_EQ(engine().getParameterValue(scale), 3.0f);
 }
 
 TEST_F(Aax, DamagedChunksAndCustomDataChangeNothing) {

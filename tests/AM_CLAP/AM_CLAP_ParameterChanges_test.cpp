@@ -13,8 +13,8 @@ namespace AM_CLAP_ParameterChanges_test {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-constexpr int32_t cutoff = 20;
-constexpr int32_t volume = 26;
+constexpr AM_HostIndex cutoff(20);
+constexpr AM_HostIndex volume(26);
 
 // A host's list of events with room for a few.
 class EventList {
@@ -51,7 +51,7 @@ protected:
         engine.setHostName("Vantor Test");
         engine.engage();
         changes.prepare();
-        engine.setParameterValue(volume, 5, true);
+        engine.setParameterValue(engine.getInternalIndex(volume), 5);
     }
 
     std::vector<std::string> send(size_t room = 1000) {
@@ -59,8 +59,8 @@ protected:
         changes.send(list.record, 0);
         return list.texts;
     }
-    void setByUser(int32_t index, float value) {
-        engine.setParameterValue(index, value, true);
+    void setByUser(AM_HostIndex index, float value) {
+        engine.setParameterValue(engine.getInternalIndex(index), value);
         changes.changedByUser(index);
     }
 
@@ -72,7 +72,7 @@ TEST_F(ParameterChanges, AreSentOnceWithTheNewestValue) {
     setByUser(cutoff, 20);
     setByUser(cutoff, 30);
     changes.changedByEngine(volume);
-    changes.changedByEngine(-1);
+    changes.changedByEngine(AM_HostIndex());
     EXPECT_TRUE(changes.isWaiting());
     EXPECT_THAT(send(), ElementsAre("20=30", "26=5 unrecorded"));
     EXPECT_FALSE(changes.isWaiting());
@@ -98,11 +98,11 @@ TEST_F(ParameterChanges, LieBetweenBeginAndEndOfAGesture) {
 }
 
 TEST_F(ParameterChanges, EndWithoutAValue) {
-    changes.beginGesture(3);
-    changes.beginGesture(100);
+    changes.beginGesture(AM_HostIndex(3));
+    changes.beginGesture(AM_HostIndex(100));
     send();
-    changes.endGesture(100);
-    changes.endGesture(3);
+    changes.endGesture(AM_HostIndex(100));
+    changes.endGesture(AM_HostIndex(3));
     EXPECT_THAT(send(), ElementsAre("end 3", "end 100"));
 }
 

@@ -60,7 +60,7 @@ TEST(Vst2Keyboard, GetsThePagesThatTheEditionHas) {
         const auto pages = nlohmann::json::from_msgpack(plugin.messages[0].data).at("ni8");
         EXPECT_EQ(pages.size(), numPages);
         EXPECT_EQ(pages[0][0].at("id"),
-                  plugin.engine().findParameter("Filter", "Cutoff")->publishedIndex);
+                  plugin.engine().findParameter("Filter", "Cutoff")->publishedIndex.number());
     }
     PluginInHost withoutPages(Edition::vantor1M, 1);
     withoutPages.sendControllerAssignments();

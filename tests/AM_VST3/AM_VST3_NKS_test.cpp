@@ -65,7 +65,7 @@ public:
     AM_NKSSectionMap getNKSSectionMap() const override { return {{"Oscillator", {"Oct"}}}; }
 
     int32_t find(const char* module, const char* name) const {
-        return findParameter(module, name)->publishedIndex;
+        return findParameter(module, name)->publishedIndex.number();
     }
 };
 

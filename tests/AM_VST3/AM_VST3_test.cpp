@@ -310,7 +310,7 @@ TEST_F(Vst3, HasNoProgramInCubase) {
     for (const auto& [host, numOthers] : hosts) {
         const AM_VST3_Instance instance(Edition::vantor5, host);
         EXPECT_EQ(instance.parameters.getCount(),
-                  instance.engine.getNumParameters(true) + numOthers)
+                  instance.engine.getNumPublishedParameters() + numOthers)
             << host;
     }
 }
@@ -360,18 +360,18 @@ TEST_F(Vst3, PrefersWhatComesWithTheBlock) {
 TEST_F(Vst3, TellsTheHostWhatTheEngineChanges) {
     AM_VST3_Instance instance(Edition::vantor1, "Vantor Test");
     const ParamInfo& cutoff = *instance.engine.findParameter("Filter", "Cutoff");
-    const auto index = static_cast<int32_t>(cutoff.ParamID);
-    instance.engine.setParameterValue(index, cutoff.minValue, false);
+    const AM_ParamIndex index = cutoff.ParamID;
+    instance.engine.setParameterValue(index, cutoff.minValue);
     instance.values.changedByEngine(index);
-    instance.engine.setParameterValue(index, cutoff.maxValue, false);
+    instance.engine.setParameterValue(index, cutoff.maxValue);
     instance.values.changedByEngine(index);
-    instance.values.changedByEngine(-1);
+    instance.values.changedByEngine(AM_ParamIndex());
 
     Vst3Changes changes;
     instance.values.send(changes);
     ASSERT_EQ(changes.getParameterCount(), 1);
     EXPECT_EQ(changes.getParameterData(0)->getParameterId(),
-              static_cast<uint32_t>(cutoff.publishedIndex));
+              static_cast<uint32_t>(cutoff.publishedIndex.number()));
     int32 offset = 0;
     double value = 0.0;
     changes.getParameterData(0)->getPoint(0, offset, value);

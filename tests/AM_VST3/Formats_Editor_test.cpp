@@ -126,7 +126,7 @@ TYPED_TEST(HostedEditors, TellTheHostOfEditsUpToTheirClosing) {
     host.closeEditor();
     host.process(numFrames);
 
-    const auto id = static_cast<uint32_t>(cutoff.publishedIndex);
+    const auto id = static_cast<uint32_t>(cutoff.publishedIndex.number());
     EXPECT_THAT(host.editorNews().takeEdits(),
                 ElementsAre(FieldsAre(HeardEdit::begin, id, 0.0),
                             FieldsAre(HeardEdit::value, id,
@@ -151,7 +151,7 @@ TYPED_TEST(HostedEditors, TellTheHostWhenThereIsSomethingToSave) {
     const auto set = [&](const char* module, const char* parameter, const AM_PortValue& value) {
         AM_View_Interface& view = this->plugin.view();
         const ParamInfo& info = *view.findParameterByName(module, parameter);
-        EXPECT_LT(info.publishedIndex, 0) << parameter;
+        EXPECT_FALSE(info.publishedIndex.exists()) << parameter;
         view.view_setParameter(static_cast<int>(info.ParamID), value);
     };
     ASSERT_TRUE(host.openEditor(this->window.id()));

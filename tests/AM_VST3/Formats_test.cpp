@@ -176,9 +176,9 @@ TEST_F(Formats, RefuseWhatIsNoStateAndKeepTheirSound) {
 // By its place in the engine's table. A chip is a preset of other parameters, for the main thread.
 TEST_F(Formats, SetParametersThatHostsAreNotToldOf) {
     const AM_VST3_Instance reference(Edition::vantor1, "Vantor Test");
-    const int colour = reference.engine.getParameterIndex("PCore", "LED");
+    const AM_ParamIndex colour = reference.engine.getParameterIndex("PCore", "LED");
     const int chip = reference.engine.getParameterIndex("FltrIC", "Chip");
-    ASSERT_LT(reference.engine.getPublishedIndex(colour), 0);
+    ASSERT_FALSE(reference.engine.getPublishedIndex(colour).exists());
     const auto hasChip = HasSubstr("#cm=FltrIC\nChip=1\n");
 
     Vst3Instance vst3Instance(vst3, "Vantor-1");

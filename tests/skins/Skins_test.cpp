@@ -183,8 +183,8 @@ TEST_P(Skins, TheMouseReachesEveryAutomatableParameter) {
         EXPECT_TRUE(rig.isPictureCurrent()) << page;
     }
     const AM_View_Interface& engine = rig.viewInterface();
-    for (int index = 0; index < engine.getNumParameters(true); ++index) {
-        const std::string name = nameOf(*engine.getParamInfo(index, true));
+    for (int index = 0; index < engine.getNumPublishedParameters(); ++index) {
+        const std::string name = nameOf(*engine.getParamInfo(AM_HostIndex(index)));
         EXPECT_TRUE(reached.contains(name)) << name;
     }
 }

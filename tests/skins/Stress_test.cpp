@@ -30,10 +30,10 @@ private:
         EditionPlayer& player = rig_.player();
         if (user_.below(4) == 0)
             player.play({{.length = 0.1, .key = 24 + user_.below(72)}});
-        const int index = user_.below(player.engine.getNumParameters(true));
-        const ParamInfo& info = *player.engine.getParamInfo(index, true);
-        player.engine.setParameterValue(index, user_.below(2) ? info.minValue : info.maxValue,
-                                        true);
+        const AM_HostIndex index(user_.below(player.engine.getNumPublishedParameters()));
+        const ParamInfo& info = *player.engine.getParamInfo(index);
+        player.engine.setParameterValue(info.ParamID,
+                                        user_.below(2) ? info.minValue : info.maxValue);
         rig_.render(0.01);
         for (std::vector<float>& channel : player.outputs) {
             EXPECT_TRUE(std::ranges::all_of(channel, [](float x) { return std::isfinite(x); }));

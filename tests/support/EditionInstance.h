@@ -69,11 +69,11 @@ public:
     }
     void createModules() override { addModule(new Knobs(this)); }
 
-    int32_t find(const char* parameter) const { return getParameterIndex("Knobs", parameter); }
-    float get(const char* parameter) const { return getParameterValue(find(parameter), false); }
-    void set(const char* parameter, float value) {
-        setParameterValue(find(parameter), value, false);
+    AM_ParamIndex find(const char* parameter) const {
+        return getParameterIndex("Knobs", parameter);
     }
+    float get(const char* parameter) const { return getParameterValue(find(parameter)); }
+    void set(const char* parameter, float value) { setParameterValue(find(parameter), value); }
     // Delivers a message as an editor sends it.
     void receiveFromEditor(std::string_view addressee, std::string_view command,
                            std::string_view value) {

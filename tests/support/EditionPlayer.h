@@ -57,10 +57,10 @@ public:
     virtual ~EditionPlayer() = default;
 
     float get(const char* module, const char* parameter) const {
-        return engine.getParameterValue(engine.getParameterIndex(module, parameter), false);
+        return engine.getParameterValue(engine.getParameterIndex(module, parameter));
     }
     void set(const char* module, const char* parameter, float value) {
-        engine.setParameterValue(engine.getParameterIndex(module, parameter), value, false);
+        engine.setParameterValue(engine.getParameterIndex(module, parameter), value);
     }
 
     // Times count from here.

@@ -22,7 +22,7 @@ public:
     void createModules() override { addModules_(*this); }
 
     void set(const char* module, const char* parameter, float value) {
-        setParameterValue(getParameterIndex(module, parameter), value, false);
+        setParameterValue(getParameterIndex(module, parameter), value);
     }
 
     // Returns the left output for an input that is the same on both channels.

@@ -104,10 +104,10 @@ public:
     }
 
     float get(const char* module, const char* parameter) const {
-        return getParameterValue(getParameterIndex(module, parameter), false);
+        return getParameterValue(getParameterIndex(module, parameter));
     }
     void set(const char* module, const char* parameter, float value) {
-        setParameterValue(getParameterIndex(module, parameter), value, false);
+        setParameterValue(getParameterIndex(module, parameter), value);
     }
     void selectModule(const AM_AudioObject* module) {
         getParaMan()->setCoreValue(CoreParameter::selectedModule,

@@ -83,7 +83,7 @@ void SoundDesk::addModulation(const std::string& route) {
 
 // The others stay on the grid, switched off.
 void SoundDesk::setEffects(const std::vector<std::string>& effects) {
-    const int index = findParameter("FXGrid", "Grid");
+    const AM_ParamIndex index = findParameter("FXGrid", "Grid");
     auto grid = *static_cast<const GridStructure*>(engine_.getParameterValueComplex(index));
     size_t numFound = 0;
     for (auto& row : grid.cells) {
@@ -110,19 +110,20 @@ void SoundDesk::setSteps(const std::vector<std::string>& steps) {
     }
 }
 
-int SoundDesk::findParameter(const std::string& module, const std::string& parameter) const {
-    const int index = engine_.getParameterIndex(module.c_str(), parameter.c_str());
+AM_ParamIndex SoundDesk::findParameter(const std::string& module,
+                                       const std::string& parameter) const {
+    const AM_ParamIndex index = engine_.getParameterIndex(module.c_str(), parameter.c_str());
     if (index < 0)
         throw std::runtime_error("there is no parameter " + module + " " + parameter);
     return index;
 }
 
 void SoundDesk::set(const std::string& module, const std::string& parameter, float value) {
-    const int index = findParameter(module, parameter);
-    const ParamInfo& info = *engine_.getParamInfo(index, false);
+    const AM_ParamIndex index = findParameter(module, parameter);
+    const ParamInfo& info = *engine_.getParamInfo(index);
     if (value < info.minValue || value > info.maxValue)
         throw std::runtime_error(module + " " + parameter + " is out of its range");
-    engine_.setParameterValue(index, value, false);
+    engine_.setParameterValue(index, value);
 }
 
 std::string SoundDesk::savePreset() {

@@ -26,7 +26,7 @@ private:
     void addModulation(const std::string& route);
     void setEffects(const std::vector<std::string>& effects);
     void setSteps(const std::vector<std::string>& steps);
-    int findParameter(const std::string& module, const std::string& parameter) const;
+    AM_ParamIndex findParameter(const std::string& module, const std::string& parameter) const;
     void set(const std::string& module, const std::string& parameter, float value);
 
     Vantor1_AudioMan engine_;

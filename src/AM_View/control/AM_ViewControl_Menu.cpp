@@ -149,7 +149,7 @@ bool executeContextCommand(AM_ViewControl& control, const AM_Menu::Entry& entry)
             return assignToAxis(control, entry.index());
         case ControlCommand::setValue:
             if (parameter) {
-                AM_STD::trace("setting Param %d to %d", parameter->ParamID, entry.index());
+                AM_STD::trace("setting Param %d to %d", int{parameter->ParamID}, entry.index());
                 control.viewInterface().view_setParameter(static_cast<int>(parameter->ParamID),
                                                           static_cast<float>(entry.index()));
             }

@@ -31,8 +31,9 @@ struct AM_MatrixSlot {
 };
 
 // One for each editor. Parameters are addressed by their index in the engine's table
-// (`ParamInfo::ParamID`); descriptors and module records are the engine's own and outlive the
-// editor. Nothing throws: a failure is a trace line and a neutral result.
+// (`ParamInfo::ParamID`), here a plain number: controls calculate with it, and know no other.
+// Descriptors and module records are the engine's own and outlive the editor. Nothing throws: a
+// failure is a trace line and a neutral result.
 //
 // Used within an `AM_EditorScope`, as all of the editor is. The plug-in formats derive from
 // `AM_Base_View_Interface`, which adds the engine; tests use that class as it is.
@@ -72,14 +73,13 @@ public:
     // ---- parameters and modules -----------------------------------------------------------------
 
     // Null for an index outside the table.
-    const ParamInfo* getParamInfo(int index, bool published = false) const override;
-    int getNumParameters(bool published = false) const override;
-    int getNumInternalParameters() const override { return getNumParameters(false); }
+    virtual const ParamInfo* getParamInfo(int index) const;
+    int getNumParameters() const override;
     bool hasBypassParameter() const override { return false; }
     // By short names or their aliases, as in ("PCore", "PFile"); null when there is none.
     const ParamInfo* findParameterByName(std::string_view module, std::string_view parameter) const;
-    // The table index of a table index or a published one; -1 and a trace line for a wrong one.
-    int getParameterIdSafe(int id, bool automatable) const;
+    // The same index; -1 and a trace line for one outside the table.
+    int getParameterIdSafe(int id) const;
 
     int getNumModules() const override;
     // By module id, which is also the position; null outside the table.
@@ -99,7 +99,7 @@ public:
     // ---- values ---------------------------------------------------------------------------------
 
     // The current number; 0 for a text or block.
-    float getParameterValue(int index, bool published = false) const override;
+    float getParameterValue(int index) const;
     // The current value of any kind; none for a wrong index. Texts and blocks are a copy that stays
     // until the same parameter is read again.
     virtual AM_PortValue getParameterValuePointer(int index) const = 0;
@@ -113,13 +113,11 @@ public:
     void setStringParameter(const ParamInfo& info, std::string_view text);
     // The user takes hold of a parameter, or lets go of it.
     virtual void notifyHostParameterChange(int /*index*/, bool /*begins*/) {}
-    // No edit: shows a value in the bound controls. With `automatable` the id is a published index.
-    void extern_setParameter(int id, const AM_PortValue& value, bool automatable = false);
+    // No edit: shows a value in the bound controls.
+    void extern_setParameter(int id, const AM_PortValue& value);
     // Shows the engine's values again, of one module or of all.
     void updateControls(int moduleId);
     void updateAllControls() { updateControls(-1); }
-    // Does nothing: the editor's edits go through `view_setParameter`.
-    void setParameterValue(int, float, bool) override {}
 
     // Preset loads leave a locked parameter alone; its descriptor shows `ParamFlag::locked`.
     void lockParameter(const ParamInfo& info, bool locks);
@@ -130,15 +128,43 @@ public:
     // ---- value texts; `formatValueString` joins their parts
     // ---------------------------------------
 
-    ValueString getValueString(int index, AM_ParamValue value, TextFlags flags = 0) const override;
+    ValueString getValueString(int index, AM_ParamValue value, TextFlags flags = 0) const;
     // Of the current value; a text parameter gives its text.
-    ValueString getValueStringWithUnit(int index, TextFlags flags = 0) const override;
+    ValueString getValueStringWithUnit(int index, TextFlags flags = 0) const;
     // In another unit, one of `ParamInfo::alternativeUnits`.
     ValueString getValueStringShortForValue(int index, AM_ParamValue value, int conversion,
-                                            TextFlags flags = 0) const override;
-    ValueString getValueStringShort(int index, int conversion, TextFlags flags = 0) const override;
+                                            TextFlags flags = 0) const;
+    ValueString getValueStringShort(int index, int conversion, TextFlags flags = 0) const;
     // One name for each whole number from the minimum to the maximum.
     std::vector<ValueName> buildValueNameList(const ParamInfo& info) const;
+
+    // ---- the same for those who take any AM_IParameterProvider ----------------------------------
+
+    const ParamInfo* getParamInfo(AM_ParamIndex index) const final {
+        return getParamInfo(int{index});
+    }
+    const ParamInfo* getParamInfo(AM_HostIndex index) const override;
+    int getNumPublishedParameters() const override;
+    float getParameterValue(AM_ParamIndex index) const final {
+        return getParameterValue(int{index});
+    }
+    // Does nothing: the editor's edits go through `view_setParameter`.
+    void setParameterValue(AM_ParamIndex, float) final {}
+    ValueString getValueString(AM_ParamIndex index, AM_ParamValue value,
+                               TextFlags flags) const final {
+        return getValueString(int{index}, value, flags);
+    }
+    ValueString getValueStringWithUnit(AM_ParamIndex index, TextFlags flags) const final {
+        return getValueStringWithUnit(int{index}, flags);
+    }
+    ValueString getValueStringShortForValue(AM_ParamIndex index, AM_ParamValue value,
+                                            int conversion, TextFlags flags) const final {
+        return getValueStringShortForValue(int{index}, value, conversion, flags);
+    }
+    ValueString getValueStringShort(AM_ParamIndex index, int conversion,
+                                    TextFlags flags) const final {
+        return getValueStringShort(int{index}, conversion, flags);
+    }
 
     // ---- bound controls -------------------------------------------------------------------------
 
@@ -147,7 +173,7 @@ public:
     bool connect(AM_Port& port, int index, bool connects);
     bool hasConnectedControls(int index) const;
     // In the order of their places.
-    std::vector<AM_Port*> getConnectedControls(int id, bool automatable = false) const;
+    std::vector<AM_Port*> getConnectedControls(int id) const;
     // Traces every automatable parameter that no control shows.
     void checkAutomatableParameters() const;
 

@@ -59,7 +59,7 @@ AM_PortValue AM_Base_View_Interface::getParameterValuePointer(int index) const {
     if (!info)
         return {};
     if (info->kind != ParamKind::complex)
-        return engine_.getParameterValue(index, false);
+        return engine_.getParameterValue(info->ParamID);
     return mayRead(*info) ? copyBlock(*info) : AM_PortValue();
 }
 
@@ -86,12 +86,12 @@ AM_PortValue AM_Base_View_Interface::copyBlock(const ParamInfo& info) const {
 AM_View_Interface::ValueString AM_Base_View_Interface::getParameterString(int index,
                                                                           AM_ParamValue value,
                                                                           TextFlags flags) const {
-    return engine_.getValueString(index, value, flags);
+    return engine_.getValueString(AM_ParamIndex(index), value, flags);
 }
 
 AM_View_Interface::ValueString AM_Base_View_Interface::getParameterStringWithUnit(
     int index, AM_ParamValue value, int conversion, TextFlags flags) const {
-    return engine_.getValueStringShortForValue(index, value, conversion, flags);
+    return engine_.getValueStringShortForValue(AM_ParamIndex(index), value, conversion, flags);
 }
 
 std::vector<std::string> AM_Base_View_Interface::takeMessages() {
@@ -122,25 +122,24 @@ void AM_Base_View_Interface::view_setParameter(int index, const AM_PortValue& va
 }
 
 void AM_Base_View_Interface::writeNumber(const ParamInfo& info, float value) {
-    const auto index = static_cast<int>(info.ParamID);
-    const bool isNews = engine_.getParameterValue(index, false) != value;
-    engine_.setParameterValue(index, value, false);
-    edits_.edit(info, engine_.getParameterValue(index, false));
+    const AM_ParamIndex index = info.ParamID;
+    const bool isNews = engine_.getParameterValue(index) != value;
+    engine_.setParameterValue(index, value);
+    edits_.edit(info, engine_.getParameterValue(index));
     if (isNews)
         noteEdit(info);
 }
 
 // Of a published parameter the host hears by its gesture.
 void AM_Base_View_Interface::noteEdit(const ParamInfo& info) {
-    if (info.publishedIndex < 0 && info.isWorthSaving())
+    if (!info.publishedIndex.exists() && info.isWorthSaving())
         engine_.sendHostNotification(AM_HostNotification::stateChanged, 0);
 }
 
 void AM_Base_View_Interface::writeBlock(const ParamInfo& info, const AM_PortValue& value) {
     const auto write = [&](const void* data, size_t size) {
         if (size > 0)  // which would stand for the whole parameter
-            engine_.setParameterValueComplex(static_cast<int>(info.ParamID), data,
-                                             static_cast<uint32_t>(size));
+            engine_.setParameterValueComplex(info.ParamID, data, static_cast<uint32_t>(size));
     };
     if (info.complexType == ComplexType::text) {
         const std::string text(cutToFit(info, value.text()));

@@ -9,7 +9,7 @@ namespace {
 
 template <class Call, class... Arguments>
 void tellHost(const Call& call, const ParamInfo& info, Arguments... arguments) {
-    if (call && info.publishedIndex >= 0)
+    if (call && info.publishedIndex.exists())
         AM_EditorScope::afterwards([call, info, arguments...] { call(info, arguments...); });
 }
 

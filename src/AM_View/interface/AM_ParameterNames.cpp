@@ -22,7 +22,7 @@ AM_ParameterNames::AM_ParameterNames(const AM_IParameterProvider& provider) {
             modules_.emplace(name, id);
     }
     for (int index = 0; index < provider.getNumInternalParameters(); ++index) {
-        const ParamInfo* const info = provider.getParamInfo(index, false);
+        const ParamInfo* const info = provider.getParamInfo(AM_ParamIndex(index));
         for (const std::string_view name : splitNameList(info->shortName))
             parameters_.emplace(std::pair(info->moduleID, name), info);
     }

@@ -49,15 +49,25 @@ bool AM_View_Interface::isLive() const {
 
 // ---- parameters --------------------------------------------------------------------------------
 
-const ParamInfo* AM_View_Interface::getParamInfo(int index, bool published) const {
+const ParamInfo* AM_View_Interface::getParamInfo(int index) const {
     const AM_AudioMan* const engine = getAudioMan();
-    const bool exists = engine && index >= 0 && index < engine->getNumParameters(published);
-    return exists ? engine->getParamInfo(index, published) : nullptr;
+    const bool exists = engine && index >= 0 && index < engine->getNumParameters();
+    return exists ? engine->getParamInfo(AM_ParamIndex(index)) : nullptr;
 }
 
-int AM_View_Interface::getNumParameters(bool published) const {
+const ParamInfo* AM_View_Interface::getParamInfo(AM_HostIndex index) const {
+    const AM_AudioMan* const engine = getAudioMan();
+    return engine ? getParamInfo(engine->getInternalIndex(index)) : nullptr;
+}
+
+int AM_View_Interface::getNumPublishedParameters() const {
+    const AM_AudioMan* const engine = getAudioMan();
+    return engine ? engine->getNumPublishedParameters() : 0;
+}
+
+int AM_View_Interface::getNumParameters() const {
     if (const AM_AudioMan* const engine = getAudioMan())
-        return engine->getNumParameters(published);
+        return engine->getNumParameters();
     AM_STD::trace("AM_View_Interface::getNumParameters() failed...\n");
     return 0;
 }
@@ -72,24 +82,21 @@ int AM_View_Interface::findCoreIndex(std::string_view name) const {
     return info ? static_cast<int>(info->ParamID) : -1;
 }
 
-int AM_View_Interface::getParameterIdSafe(int id, bool automatable) const {
-    if (const ParamInfo* const info = getParamInfo(id, automatable))
-        return static_cast<int>(info->ParamID);
+int AM_View_Interface::getParameterIdSafe(int id) const {
+    if (getParamInfo(id))
+        return id;
     if (id < 0)
         AM_STD::trace("AM_View_Interface::getParameterIdSafe with paramID %d", id);
-    else if (automatable)
-        AM_STD::trace("AM_View_Interface::getParameterIdSafe with numAutomatable paramID %d (>=%d)",
-                      id, getNumParameters(true));
     else
         AM_STD::trace("AM_View_Interface::getParameterIdSafe with excessive paramID %d", id);
     return -1;
 }
 
-float AM_View_Interface::getParameterValue(int index, bool published) const {
-    const ParamInfo* const info = getParamInfo(index, published);
+float AM_View_Interface::getParameterValue(int index) const {
+    const ParamInfo* const info = getParamInfo(index);
     if (!info || info->kind == ParamKind::complex)
         return 0.0f;
-    return getParameterValuePointer(static_cast<int>(info->ParamID)).number();
+    return getParameterValuePointer(index).number();
 }
 
 std::string AM_View_Interface::getStringParameter(int index) const {

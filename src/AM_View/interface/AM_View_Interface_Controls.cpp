@@ -41,10 +41,10 @@ bool AM_View_Interface::hasConnectedControls(int index) const {
     return bindings_ && getParamInfo(index) && bindings_->isBound(index);
 }
 
-std::vector<AM_Port*> AM_View_Interface::getConnectedControls(int id, bool automatable) const {
+std::vector<AM_Port*> AM_View_Interface::getConnectedControls(int id) const {
     if (!isLive())
         return {};
-    const int index = getParameterIdSafe(id, automatable);
+    const int index = getParameterIdSafe(id);
     if (index < 0) {
         AM_STD::trace(
             "AM_View_Interface::getConnectedControls didn't successfully resolve paramID %d", id);
@@ -109,14 +109,14 @@ void AM_View_Interface::clearMidiLearnSelection() {
 
 // ---- showing values ----------------------------------------------------------------------------
 
-void AM_View_Interface::extern_setParameter(int id, const AM_PortValue& value, bool automatable) {
+void AM_View_Interface::extern_setParameter(int id, const AM_PortValue& value) {
     if (!isLive())
         return;
     if (!value) {
         AM_STD::trace("AM_View_Interface::extern_setParameter with NULL value");
         return;
     }
-    const int index = getParameterIdSafe(id, automatable);
+    const int index = getParameterIdSafe(id);
     if (index < 0) {
         AM_STD::trace(
             "AM_View_Interface::extern_setParameter didn't successfully resolve paramID %d", id);

@@ -130,5 +130,5 @@ std::string AM_View_Interface::makeProgramFileImage() {
     const iPresetList* const list = findModule(mainPresetListName);
     const bool isNamed = list && !list->getCurrentName().empty();
     return writeVst2Program(state, isNamed ? list->getCurrentName() : "init", getPluginId(),
-                            static_cast<uint32_t>(getNumParameters(true)));
+                            static_cast<uint32_t>(getNumPublishedParameters()));
 }

@@ -1,6 +1,8 @@
 // Parameter descriptors, the lists of their value names, and the unit types.
 #pragma once
 
+#include "AudioModulesFrame/basics/AM_ParamIndex.h"
+
 #include <array>
 #include <cstdint>
 #include <optional>
@@ -166,10 +168,10 @@ struct ParamInfo {
     std::string_view listKey;       // in AM_MenuRegistry, with ParamHostFlag::namedList
 
     // Filled by the parameter manager
-    uint32_t ParamID = 0;  // index in the instance's table
+    AM_ParamIndex ParamID{0};
     int32_t moduleID = -1;
     uint32_t moduleParamIndex = 0;
-    int32_t publishedIndex = -1;                             // position among the automatable ones
+    AM_HostIndex publishedIndex;
     std::array<uint32_t, 4> sourceMask{~0u, ~0u, ~0u, ~0u};  // the sources a selector may offer
     bool hasSourceMask = false;
 

@@ -51,18 +51,18 @@ const ParamInfo* AM_AudioMan::findParameterByShortName(const char* name) const {
     return findFirst(parameterManager_, [=](const ParamInfo& info) { return info.hasName(name); });
 }
 
-int AM_AudioMan::getParameterIndex(const char* module, const char* parameter) const {
+AM_ParamIndex AM_AudioMan::getParameterIndex(const char* module, const char* parameter) const {
     if (const ParamInfo* info = findParameter(module, parameter))
-        return static_cast<int>(info->ParamID);
+        return info->ParamID;
     AM_STD::trace("ALERT: can't find param %s %s", module, parameter);
-    return -1;
+    return {};
 }
 
-int AM_AudioMan::findParameterIndex(int moduleIndex, uint32_t indexInModule) const {
+AM_ParamIndex AM_AudioMan::findParameterIndex(int moduleIndex, uint32_t indexInModule) const {
     const ParamInfo* found = findFirst(parameterManager_, [=](const ParamInfo& info) {
         return info.moduleID == moduleIndex && info.moduleParamIndex == indexInModule;
     });
-    return found ? static_cast<int>(found->ParamID) : -1;
+    return found ? found->ParamID : AM_ParamIndex();
 }
 
 const ModuleInfo* AM_AudioMan::findModuleInfoByName(std::string_view longName) const {

@@ -28,7 +28,7 @@ void AM_AudioMan::rebuildModulationTargets() {
         MatrixSlot& slot = globals_->matrixSlots[number];
         slot.target = nullptr;
         const ParamInfo* const parameter =
-            slot.targetParameter >= 0 ? getParamInfo(slot.targetParameter, false) : nullptr;
+            slot.targetParameter >= 0 ? getParamInfo(AM_ParamIndex(slot.targetParameter)) : nullptr;
         if (!parameter || parameter->kind != ParamKind::continuous)
             continue;
         const int32_t circuit = findCircuit(moduleTable_[parameter->moduleID]);

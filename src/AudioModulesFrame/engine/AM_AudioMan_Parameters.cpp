@@ -6,24 +6,25 @@
 #include <algorithm>
 #include <cmath>
 
-const ParamInfo* AM_AudioMan::getParamInfo(int index, bool published) const {
-    if (index < 0 || index >= getNumParameters(published)) {
-        AM_STD::trace("ALERT! Something is requesting unknown ParamInfo %d (773)", index);
+const ParamInfo* AM_AudioMan::getParamInfo(AM_ParamIndex index) const {
+    if (index < 0 || index >= getNumParameters()) {
+        AM_STD::trace("ALERT! Something is requesting unknown ParamInfo %d (773)", int{index});
         AM_STD::printStackTrace();
         return nullptr;
     }
-    return &parameterManager_->getTable()[published ? getInternalIndex(index) : index];
+    return &parameterManager_->getTable()[index];
 }
 
-int AM_AudioMan::getNumParameters(bool published) const {
-    if (!parameterManager_)
-        return 0;
-    return static_cast<int>(published ? parameterManager_->getPublishedList().size()
-                                      : parameterManager_->getTable().size());
+const ParamInfo* AM_AudioMan::getParamInfo(AM_HostIndex index) const {
+    return getParamInfo(getInternalIndex(index));
 }
 
-int AM_AudioMan::getNumInternalParameters() const {
-    return getNumParameters(false);
+int AM_AudioMan::getNumParameters() const {
+    return parameterManager_ ? static_cast<int>(parameterManager_->getTable().size()) : 0;
+}
+
+int AM_AudioMan::getNumPublishedParameters() const {
+    return parameterManager_ ? static_cast<int>(parameterManager_->getPublishedList().size()) : 0;
 }
 
 int AM_AudioMan::getNumModules() const {
@@ -40,45 +41,44 @@ bool AM_AudioMan::hasBypassParameter() const {
 
 void AM_AudioMan::setHostBypass(bool on) {
     if (hasBypassParameter())
-        setParameterValue(bypassParameter_, on ? 0.0f : 1.0f, false);
+        setParameterValue(bypassParameter_, on ? 0.0f : 1.0f);
     else
         setHardBypass(on);
 }
 
-int AM_AudioMan::getPublishedIndex(int internalIndex) const {
-    const ParamInfo* info = parameterManager_ ? getParamInfo(internalIndex, false) : nullptr;
-    return info ? info->publishedIndex : -1;
+AM_HostIndex AM_AudioMan::getPublishedIndex(AM_ParamIndex internalIndex) const {
+    const ParamInfo* info = parameterManager_ ? getParamInfo(internalIndex) : nullptr;
+    return info ? info->publishedIndex : AM_HostIndex();
 }
 
-int AM_AudioMan::getInternalIndex(int publishedIndex) const {
-    return publishedIndex >= 0 && publishedIndex < getNumParameters(true)
-               ? parameterManager_->getPublishedList()[publishedIndex]
-               : -1;
+AM_ParamIndex AM_AudioMan::getInternalIndex(AM_HostIndex publishedIndex) const {
+    return publishedIndex.isWithin(getNumPublishedParameters())
+               ? parameterManager_->getPublishedList()[publishedIndex.number()]
+               : AM_ParamIndex();
 }
 
-float AM_AudioMan::getParameterValue(int index, bool published) const {
-    if (index < 0 || index >= getNumParameters(published)) {
+float AM_AudioMan::getParameterValue(AM_ParamIndex index) const {
+    if (index < 0 || index >= getNumParameters()) {
         AM_STD::trace(
             "ALERT! AM_AudioMan::getParameterValue - Something is requesting unknown ParamInfo %d",
-            index);
+            int{index});
         return 0.0f;
     }
-    return parameterManager_->getParameterValue(index, published);
+    return parameterManager_->getParameterValue(index);
 }
 
-void AM_AudioMan::setParameterValue(int index, float value, bool published) {
-    if (index < 0 || index >= getNumParameters(published)) {
+void AM_AudioMan::setParameterValue(AM_ParamIndex index, float value) {
+    if (index < 0 || index >= getNumParameters()) {
         AM_STD::trace(
             "ALERT! AM_AudioMan::setParameterValue - Something is requesting unknown ParamInfo %d",
-            index);
+            int{index});
         return;
     }
-    const int internal = published ? getInternalIndex(index) : index;
-    const ParamInfo& info = parameterManager_->getTable()[internal];
+    const ParamInfo& info = parameterManager_->getTable()[index];
     if (info.kind == ParamKind::meter)
         return;
     if (std::isnan(value)) {
-        AM_STD::trace("ALERT! NAN passed to setParameterValue for id: %d", index);
+        AM_STD::trace("ALERT! NAN passed to setParameterValue for id: %d", int{index});
         return;
     }
     if (info.kind != ParamKind::complex)
@@ -87,39 +87,39 @@ void AM_AudioMan::setParameterValue(int index, float value, bool published) {
         value = std::floor(value + 0.5f);
 
     const bool counts = info.kind != ParamKind::target &&
-                        !parameterManager_->hasFlag(internal, ParamFlag::noMidiLearn);
-    lastChangedParameter_ = counts ? internal : 0;
-    if (value != getParameterValue(internal, false))
-        parameters_->setParam(internal, value, false);
+                        !parameterManager_->hasFlag(index, ParamFlag::noMidiLearn);
+    lastChangedParameter_ = counts ? index : 0;
+    if (value != getParameterValue(index))
+        parameters_->setParam(index, value, false);
 }
 
-void AM_AudioMan::setParameterValueNormalized(int index, float value, bool published) {
-    if (const ParamInfo* info = getParamInfo(index, published))
-        setParameterValue(index, std::lerp(info->minValue, info->maxValue, value), published);
+void AM_AudioMan::setParameterValueNormalized(AM_ParamIndex index, float value) {
+    if (const ParamInfo* info = getParamInfo(index))
+        setParameterValue(index, std::lerp(info->minValue, info->maxValue, value));
 }
 
-void AM_AudioMan::setParameterValueFromAnyThread(int index, float value) {
+void AM_AudioMan::setParameterValueFromAnyThread(AM_ParamIndex index, float value) {
     if (!waitingValues_.put(index, value))
-        setParameterValue(index, value, false);
+        setParameterValue(index, value);
 }
 
-const void* AM_AudioMan::getParameterValueComplex(int index) const {
-    if (index < 0 || index >= getNumInternalParameters()) {
+const void* AM_AudioMan::getParameterValueComplex(AM_ParamIndex index) const {
+    if (index < 0 || index >= getNumParameters()) {
         AM_STD::trace(
             "ALERT! AM_AudioMan::getParameterValueComplex - Something is requesting "
             "unknown ParamInfo %d",
-            index);
+            int{index});
         return nullptr;
     }
     return parameterManager_->getParameterValueComplex(index).data();
 }
 
-void AM_AudioMan::setParameterValueComplex(int index, const void* data, uint32_t length) {
-    if (index < 0 || index >= getNumInternalParameters()) {
+void AM_AudioMan::setParameterValueComplex(AM_ParamIndex index, const void* data, uint32_t length) {
+    if (index < 0 || index >= getNumParameters()) {
         AM_STD::trace(
             "ALERT! AM_AudioMan::setParameterValueComplex - Something is requesting "
             "unknown ParamInfo %d",
-            index);
+            int{index});
         return;
     }
     parameters_->setParameterValueComplex(index, data, length);

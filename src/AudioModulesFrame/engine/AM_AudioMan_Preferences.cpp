@@ -45,10 +45,10 @@ void AM_AudioMan::setOverride(uint32_t index, uint32_t value) {
 }
 
 void AM_AudioMan::printPublishedParameters() const {
-    for (int index = 0; index < getNumParameters(true); ++index) {
-        const ParamInfo& info = *getParamInfo(index, true);
-        if (info.publishedIndex != index)
-            AM_STD::trace("WRONG! %d != %d", info.publishedIndex, index);
+    for (int index = 0; index < getNumPublishedParameters(); ++index) {
+        const ParamInfo& info = *getParamInfo(AM_HostIndex(index));
+        if (info.publishedIndex.number() != index)
+            AM_STD::trace("WRONG! %d != %d", info.publishedIndex.number(), index);
         const ModuleInfo& module = *getModuleInfo(info.moduleID);
         AM_STD::trace("%d: %s:%s:\"%s\"\t\t//%s->%s", index, module.shortName, info.shortName,
                       info.longName, module.longName, info.longName);

@@ -32,10 +32,10 @@ int findDisplayUnit(const AM_AudioMan& manager, const ParamInfo& info) {
 // "+", "-", the name of a value, or a number; 1.23kHz is 1230Hz, whatever the last bit says.
 std::optional<double> parseWholeNumber(const AM_AudioMan& manager, const ParamInfo& info,
                                        std::string_view text) {
-    const int index = static_cast<int>(info.ParamID);
+    const AM_ParamIndex index = info.ParamID;
     if (text == "+" || text == "-")
-        return manager.getParameterValue(index, false) + (text == "+" ? 1.0 : -1.0);
-    const ValueNames names = manager.getValueNames(index, false);
+        return manager.getParameterValue(index) + (text == "+" ? 1.0 : -1.0);
+    const ValueNames names = manager.getValueNames(index);
     for (size_t i = 0; i < names.size(); ++i) {
         if (AM_STD::equalsIgnoringCase(text, names[i].text))
             return std::trunc(info.minValue) + static_cast<double>(i);
@@ -47,50 +47,50 @@ std::optional<double> parseWholeNumber(const AM_AudioMan& manager, const ParamIn
 
 }  // namespace
 
-ValueNames AM_AudioMan::getValueNames(int index, bool published) const {
-    const ParamInfo* info = parameterManager_ ? getParamInfo(index, published) : nullptr;
-    return info ? parameterManager_->getTableValueNames(static_cast<int32_t>(info->ParamID))
-                : ValueNames();
+ValueNames AM_AudioMan::getValueNames(AM_ParamIndex index) const {
+    const ParamInfo* info = parameterManager_ ? getParamInfo(index) : nullptr;
+    return info ? parameterManager_->getTableValueNames(info->ParamID) : ValueNames();
 }
 
-const char* AM_AudioMan::getValueName(int index, bool published) const {
-    const ParamInfo* info = parameterManager_ ? getParamInfo(index, published) : nullptr;
+const char* AM_AudioMan::getValueName(AM_ParamIndex index) const {
+    const ParamInfo* info = parameterManager_ ? getParamInfo(index) : nullptr;
     if (!info)
         return "n/a";
-    const ValueNames names = getValueNames(index, published);
-    const float place = getParameterValue(index, published) - info->minValue;
+    const ValueNames names = getValueNames(index);
+    const float place = getParameterValue(index) - info->minValue;
     return place >= 0.0f && place < static_cast<float>(names.size())
                ? names[static_cast<size_t>(place)].text
                : "n/a";
 }
 
-int AM_AudioMan::getValueForValueString(int index, const char* text, bool published) const {
-    const ParamInfo* info = parameterManager_ ? getParamInfo(index, published) : nullptr;
+int AM_AudioMan::getValueForValueString(AM_ParamIndex index, const char* text) const {
+    const ParamInfo* info = parameterManager_ ? getParamInfo(index) : nullptr;
     if (!info)
         return 0;
-    const ValueNames names = getValueNames(index, published);
+    const ValueNames names = getValueNames(index);
     if (names.empty()) {
         AM_STD::trace("ALERT: AM_AudioMan::getValueForValueString Param %d has no value strings",
-                      index);
+                      int{index});
         return 0;
     }
     const auto found = std::find_if(names.begin(), names.end(), [=](const ValueName& name) {
         return std::strcmp(name.text, text) == 0;
     });
     if (found == names.end()) {
-        AM_STD::trace("ALERT: AM_AudioMan::getValueForValueString Param %d has no value %s", index,
-                      text);
+        AM_STD::trace("ALERT: AM_AudioMan::getValueForValueString Param %d has no value %s",
+                      int{index}, text);
         return 0;
     }
     return static_cast<int>(info->minValue) + static_cast<int>(found - names.begin());
 }
 
-ValueString AM_AudioMan::getValueString(int index, AM_ParamValue value, Flags flags) const {
-    const ParamInfo* info = getParamInfo(index, false);
+ValueString AM_AudioMan::getValueString(AM_ParamIndex index, AM_ParamValue value,
+                                        Flags flags) const {
+    const ParamInfo* info = getParamInfo(index);
     if (!info)
         return {};
     if (info->unitType == UnitType::custom) {
-        const ValueNames names = getValueNames(index, false);
+        const ValueNames names = getValueNames(index);
         const float place = AM_ValueToString::valueAsFloat(value) - info->minValue;
         if (place >= 0.0f && place < static_cast<float>(names.size()))
             return ValueString(names[static_cast<size_t>(place)].text);
@@ -104,16 +104,16 @@ ValueString AM_AudioMan::getValueString(int index, AM_ParamValue value, Flags fl
     return AM_ValueToString::valueToString(*this, info, value, flags);
 }
 
-ValueString AM_AudioMan::getValueStringWithUnit(int index, Flags flags) const {
-    const ParamInfo* info = getParamInfo(index, false);
+ValueString AM_AudioMan::getValueStringWithUnit(AM_ParamIndex index, Flags flags) const {
+    const ParamInfo* info = getParamInfo(index);
     if (!info || info->kind == ParamKind::complex)
         return {};
-    return getValueString(index, AM_ParamValue::of(*info, getParameterValue(index, false)), flags);
+    return getValueString(index, AM_ParamValue::of(*info, getParameterValue(index)), flags);
 }
 
-ValueString AM_AudioMan::getValueStringShortForValue(int index, AM_ParamValue value, int conversion,
-                                                     Flags flags) const {
-    const ParamInfo* info = getParamInfo(index, false);
+ValueString AM_AudioMan::getValueStringShortForValue(AM_ParamIndex index, AM_ParamValue value,
+                                                     int conversion, Flags flags) const {
+    const ParamInfo* info = getParamInfo(index);
     AM_AudioObject* module = info ? getModuleByIndex(info->moduleID) : nullptr;
     const bool isOffered = module && conversion >= 0 && conversion < 32 &&
                            (info->alternativeUnits >> conversion & 1) != 0;
@@ -123,34 +123,35 @@ ValueString AM_AudioMan::getValueStringShortForValue(int index, AM_ParamValue va
                                            static_cast<UnitType>(conversion), flags);
 }
 
-ValueString AM_AudioMan::getValueStringShort(int index, int conversion, Flags flags) const {
-    const ParamInfo* info = getParamInfo(index, false);
+ValueString AM_AudioMan::getValueStringShort(AM_ParamIndex index, int conversion,
+                                             Flags flags) const {
+    const ParamInfo* info = getParamInfo(index);
     if (!info)
         return {};
     if (info->kind == ParamKind::complex)
         return toValueString(parameterManager_->getParameterValueComplex(index));
-    return getValueStringShortForValue(
-        index, AM_ParamValue::of(*info, getParameterValue(index, false)), conversion, flags);
+    return getValueStringShortForValue(index, AM_ParamValue::of(*info, getParameterValue(index)),
+                                       conversion, flags);
 }
 
-ValueString AM_AudioMan::getDisplayValueString(int index, Flags flags) const {
-    const ParamInfo* info = getParamInfo(index, false);
+ValueString AM_AudioMan::getDisplayValueString(AM_ParamIndex index, Flags flags) const {
+    const ParamInfo* info = getParamInfo(index);
     const int unit = info ? findDisplayUnit(*this, *info) : -1;
     return unit >= 0 ? getValueStringShort(index, unit, flags)
                      : getValueStringWithUnit(index, flags);
 }
 
-ValueString AM_AudioMan::getDisplayValueStringForValue(int index, AM_ParamValue value,
+ValueString AM_AudioMan::getDisplayValueStringForValue(AM_ParamIndex index, AM_ParamValue value,
                                                        Flags flags) const {
-    const ParamInfo* info = getParamInfo(index, false);
+    const ParamInfo* info = getParamInfo(index);
     const int unit = info ? findDisplayUnit(*this, *info) : -1;
     return unit >= 0 ? getValueStringShortForValue(index, value, unit, flags)
                      : getValueString(index, value, flags);
 }
 
-std::optional<float> AM_AudioMan::parseValueText(int index, std::string_view text, bool published,
+std::optional<float> AM_AudioMan::parseValueText(AM_ParamIndex index, std::string_view text,
                                                  bool normalized) const {
-    const ParamInfo* info = getParamInfo(index, published);
+    const ParamInfo* info = getParamInfo(index);
     if (!info)
         return {};
     std::optional<double> value;

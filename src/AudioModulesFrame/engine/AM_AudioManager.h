@@ -224,65 +224,67 @@ public:
     // ---- parameters --------------------------------------------------------------------------
 
     // AM_IParameterProvider
-    const ParamInfo* getParamInfo(int index, bool published) const override;
-    int getNumParameters(bool published) const override;
-    int getNumInternalParameters() const override;
+    const ParamInfo* getParamInfo(AM_ParamIndex index) const override;
+    const ParamInfo* getParamInfo(AM_HostIndex index) const override;
+    int getNumParameters() const override;
+    int getNumPublishedParameters() const override;
     int getNumModules() const override;
     const ModuleInfo* findModuleIndex(const char* name) const override;
     const ModuleInfo* getModuleInfo(int index) const override;
     bool hasBypassParameter() const override;
-    float getParameterValue(int index, bool published) const override;
-    void setParameterValue(int index, float value, bool published) override;
-    AM_ValueToString::ValueString getValueString(int index, AM_ParamValue value,
+    float getParameterValue(AM_ParamIndex index) const override;
+    void setParameterValue(AM_ParamIndex index, float value) override;
+    AM_ValueToString::ValueString getValueString(AM_ParamIndex index, AM_ParamValue value,
                                                  AM_ValueToString::Flags flags) const override;
     AM_ValueToString::ValueString getValueStringWithUnit(
-        int index, AM_ValueToString::Flags flags) const override;
+        AM_ParamIndex index, AM_ValueToString::Flags flags) const override;
     AM_ValueToString::ValueString getValueStringShortForValue(
-        int index, AM_ParamValue value, int conversion,
+        AM_ParamIndex index, AM_ParamValue value, int conversion,
         AM_ValueToString::Flags flags) const override;
-    AM_ValueToString::ValueString getValueStringShort(int index, int conversion,
+    AM_ValueToString::ValueString getValueStringShort(AM_ParamIndex index, int conversion,
                                                       AM_ValueToString::Flags flags) const override;
 
-    // For hosts and MIDI controllers, which may name any parameter; by table index. A value that
-    // only the main thread may set waits for `applyWaitingChanges`.
-    void setParameterValueFromAnyThread(int index, float value);
+    // For hosts and MIDI controllers, which may name any parameter. A value that only the main
+    // thread may set waits for `applyWaitingChanges`.
+    void setParameterValueFromAnyThread(AM_ParamIndex index, float value);
 
     // `value` runs from 0 to 1 over the parameter's range.
-    void setParameterValueNormalized(int index, float value, bool published);
+    void setParameterValueNormalized(AM_ParamIndex index, float value);
 
     // Names the parameter that is 1 while the product works and 0 while the host bypasses it.
-    void setBypassParameter(int32_t index) { bypassParameter_ = index; }
+    void setBypassParameter(AM_ParamIndex index) { bypassParameter_ = index; }
     // The host's bypass switch moves that parameter or, without one, the hard bypass. Any thread.
     void setHostBypass(bool on);
 
     // The one that a control, a controller or the host has set last; 0 for none. Any thread.
     int32_t getLastChangedParameter() const { return lastChangedParameter_; }
-    // Blocks and texts (complex parameters), by table index. A length of 0 is the full size.
-    const void* getParameterValueComplex(int index) const;
-    void setParameterValueComplex(int index, const void* data, uint32_t length);
+    // Blocks and texts (complex parameters). A length of 0 is the full size.
+    const void* getParameterValueComplex(AM_ParamIndex index) const;
+    void setParameterValueComplex(AM_ParamIndex index, const void* data, uint32_t length);
 
     // Empty for a parameter whose values have no names.
-    ValueNames getValueNames(int index, bool published) const;
-    const char* getValueName(int index, bool published) const;
-    int getValueForValueString(int index, const char* text, bool published) const;
+    ValueNames getValueNames(AM_ParamIndex index) const;
+    const char* getValueName(AM_ParamIndex index) const;
+    int getValueForValueString(AM_ParamIndex index, const char* text) const;
     // What a user has typed: a number with or without unit, a value name, "+" or "-".
-    std::optional<float> parseValueText(int index, std::string_view text, bool published,
+    std::optional<float> parseValueText(AM_ParamIndex index, std::string_view text,
                                         bool normalized) const;
     // As the preference "Convert Units" asks.
-    AM_ValueToString::ValueString getDisplayValueString(int index,
+    AM_ValueToString::ValueString getDisplayValueString(AM_ParamIndex index,
                                                         AM_ValueToString::Flags flags) const;
     AM_ValueToString::ValueString getDisplayValueStringForValue(
-        int index, AM_ParamValue value, AM_ValueToString::Flags flags) const;
+        AM_ParamIndex index, AM_ParamValue value, AM_ValueToString::Flags flags) const;
 
-    int getPublishedIndex(int internalIndex) const;
-    int getInternalIndex(int publishedIndex) const;
+    // Between a parameter's two numbers. What hosts don't see has no published index.
+    AM_HostIndex getPublishedIndex(AM_ParamIndex internalIndex) const;
+    AM_ParamIndex getInternalIndex(AM_HostIndex publishedIndex) const;
 
-    // Lookups by short name or alias; null or -1 when nothing matches.
+    // Lookups by short name or alias; null or no index when nothing matches.
     const ParamInfo* findParameter(const char* module, const char* parameter) const;
     const ParamInfo* findParameter(int moduleIndex, const char* parameter) const;
     const ParamInfo* findParameterByShortName(const char* name) const;
-    int getParameterIndex(const char* module, const char* parameter) const;
-    int findParameterIndex(int moduleIndex, uint32_t indexInModule) const;
+    AM_ParamIndex getParameterIndex(const char* module, const char* parameter) const;
+    AM_ParamIndex findParameterIndex(int moduleIndex, uint32_t indexInModule) const;
     int getModuleIndex(const char* name) const;
     AM_AudioObject* findModule(const char* name) const;  // by long name too
     const ModuleInfo* findModuleInfoByName(std::string_view longName) const;
@@ -414,7 +416,7 @@ public:
     virtual void preferenceChanged(const AudioPrefEnum&) {}
     virtual void circuitRoutingChanged(AM_CircuitObject&, uint32_t /*index*/, uint32_t /*value*/) {}
     // A host's modulation of a parameter for one note; audio thread, time in samples of the block.
-    virtual void setNoteParameterModulation(uint32_t /*parameter*/, float /*amount*/,
+    virtual void setNoteParameterModulation(AM_ParamIndex /*parameter*/, float /*amount*/,
                                             int32_t /*noteId*/, int16_t /*channel*/,
                                             int16_t /*key*/, uint32_t /*timestamp*/) {}
     virtual void createControllerLayout(uint32_t /*tag*/, uint32_t /*slotsPerPage*/,
@@ -572,7 +574,7 @@ private:
     std::atomic<bool> presetLoaded_{false};
     std::atomic<bool> processingStarted_{false};
     std::atomic<bool> pageChanged_{false};
-    int32_t bypassParameter_ = -1;
+    AM_ParamIndex bypassParameter_;
     std::atomic<int32_t> lastChangedParameter_{0};
     std::array<std::atomic<uint32_t>, AM_numOverrides> overrides_{};
     std::array<std::unique_ptr<PresetAdapter>, 16> presetAdapters_;

@@ -252,16 +252,16 @@ void AM_ControllerInput::applyAssign(const MidiAssign& assign, const Message& me
         case fine:
         case octaves:
         case semitone:
-            moveParameter(assign.parameter, isLowHalf ? fine : assign.mode, assign.type,
-                          message.value, remainder);
+            moveParameter(AM_ParamIndex(assign.parameter), isLowHalf ? fine : assign.mode,
+                          assign.type, message.value, remainder);
             break;
         case selected:
         case fineSelected: {
-            const int32_t parameter = manager_.getLastChangedParameter();
+            const AM_ParamIndex parameter(manager_.getLastChangedParameter());
             if (parameter <= 0)
                 break;
             const bool isFine = (isLowHalf || assign.mode == fineSelected) &&
-                                manager_.getParamInfo(parameter, false)->kind != ParamKind::integer;
+                                manager_.getParamInfo(parameter)->kind != ParamKind::integer;
             moveParameter(parameter, isFine ? fine : integer, assign.type, message.value,
                           remainder);
             break;
@@ -296,14 +296,14 @@ void AM_ControllerInput::turnPage(MidiAssignMode direction) {
     manager_.setPage(next != 0 ? next : 1);
 }
 
-void AM_ControllerInput::moveParameter(int32_t parameter, MidiAssignMode mode, MidiAssignType type,
-                                       uint8_t data, int32_t& remainder) {
+void AM_ControllerInput::moveParameter(AM_ParamIndex parameter, MidiAssignMode mode,
+                                       MidiAssignType type, uint8_t data, int32_t& remainder) {
     if (parameter < 0 || parameter >= manager_.getNumInternalParameters())
         return;
-    const ParamInfo& info = *manager_.getParamInfo(parameter, false);
+    const ParamInfo& info = *manager_.getParamInfo(parameter);
     if (info.kind == ParamKind::complex || info.kind == ParamKind::meter)
         return;
-    const float current = manager_.getParameterValue(parameter, false);
+    const float current = manager_.getParameterValue(parameter);
     AssignedValue target{current, info.minValue, info.maxValue};
     const AM_ParaMan& parameters = *manager_.getParaMan();
     if (parameters.hasFlag(parameter, ParamFlag::sourceSelector) &&
@@ -317,6 +317,6 @@ void AM_ControllerInput::moveParameter(int32_t parameter, MidiAssignMode mode, M
         target.value = moveAssignedValue(mode, type, data, target, remainder);
     }
     manager_.setParameterValueFromAnyThread(parameter, target.value);
-    if (manager_.getParameterValue(parameter, false) != current)
+    if (manager_.getParameterValue(parameter) != current)
         manager_.sendHostNotification(AM_HostNotification::parameterChanged, parameter);
 }

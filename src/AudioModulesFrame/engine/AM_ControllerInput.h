@@ -3,6 +3,7 @@
 #pragma once
 
 #include "AM_STD/AM_SharedRing.h"
+#include "AudioModulesFrame/basics/AM_ParamIndex.h"
 #include "AudioModulesFrame/basics/AM_TripleBuffer.h"
 #include "AudioModulesFrame/preferences/AM_MIDIAssign.h"
 
@@ -63,8 +64,8 @@ private:
     void applyAssigns(const Message& message);
     void applyAssign(const MidiAssign& assign, const Message& message, int32_t& remainder);
     void turnPage(MidiAssignMode direction);
-    void moveParameter(int32_t parameter, MidiAssignMode mode, MidiAssignType type, uint8_t data,
-                       int32_t& remainder);
+    void moveParameter(AM_ParamIndex parameter, MidiAssignMode mode, MidiAssignType type,
+                       uint8_t data, int32_t& remainder);
 
     AM_AudioMan& manager_;
     std::atomic<int32_t> bank_{0};

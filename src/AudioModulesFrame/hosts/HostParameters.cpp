@@ -29,15 +29,21 @@ AM_ValueToString::ValueString HostParameters::getValueText(const ParamInfo& info
         return AM_ValueToString::ValueString(AM_ValueToString::formatFixed(value, 2));
     const AM_ParamValue typed =
         info.isStoredAsInteger() ? AM_ParamValue(valueAsInt(value)) : AM_ParamValue(value);
-    return engine_.getDisplayValueStringForValue(static_cast<int>(info.ParamID), typed, flags);
+    return engine_.getDisplayValueStringForValue(info.ParamID, typed, flags);
+}
+
+const ParamInfo* HostParameters::find(const AM_AudioMan& engine, uint32_t number) {
+    const bool exists = number < static_cast<uint32_t>(engine.getNumPublishedParameters());
+    return exists ? engine.getParamInfo(AM_HostIndex(number)) : nullptr;
 }
 
 const ParamInfo* HostParameters::find(const AM_AudioMan& engine, uint32_t number,
                                       uint32_t firstInternal) {
-    const bool isPublished = number < firstInternal;
-    const uint32_t index = isPublished ? number : number - firstInternal;
-    const bool exists = index < static_cast<uint32_t>(engine.getNumParameters(isPublished));
-    return exists ? engine.getParamInfo(static_cast<int>(index), isPublished) : nullptr;
+    if (number < firstInternal)
+        return find(engine, number);
+    const uint32_t index = number - firstInternal;
+    const bool exists = index < static_cast<uint32_t>(engine.getNumParameters());
+    return exists ? engine.getParamInfo(AM_ParamIndex(index)) : nullptr;
 }
 
 bool HostParameters::isBypass(const ParamInfo& info) {

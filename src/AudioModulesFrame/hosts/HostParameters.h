@@ -22,8 +22,9 @@ public:
     AM_ValueToString::ValueString getValueText(const ParamInfo& info, float value,
                                                AM_ValueToString::Flags flags = 0) const;
 
-    // Numbers count the published parameters, and from `firstInternal` on the whole table. Null for
-    // a number that no parameter has.
+    // By the number that a host has given: it counts the published parameters, and from
+    // `firstInternal` on the whole table. Null for a number that no parameter has.
+    static const ParamInfo* find(const AM_AudioMan& engine, uint32_t number);
     static const ParamInfo* find(const AM_AudioMan& engine, uint32_t number,
                                  uint32_t firstInternal);
 

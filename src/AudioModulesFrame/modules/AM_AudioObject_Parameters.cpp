@@ -37,14 +37,14 @@ float AM_AudioObject::getParameterFloat(uint32_t index) {
 }
 
 void AM_AudioObject::setParameterValue(uint32_t index, float value, bool notify) {
-    const auto parameter = static_cast<int32_t>(firstParameterIndex_ + index);
-    owner_->setParameterValue(parameter, value, false);
+    const AM_ParamIndex parameter(firstParameterIndex_ + index);
+    owner_->setParameterValue(parameter, value);
     if (notify)
         owner_->sendHostNotification(AM_HostNotification::parameterChanged, parameter);
 }
 
 float AM_AudioObject::getParameterValue(uint32_t index) const {
-    return owner_->getParameterValue(static_cast<int32_t>(firstParameterIndex_ + index), false);
+    return owner_->getParameterValue(AM_ParamIndex(firstParameterIndex_ + index));
 }
 
 uint32_t AM_AudioObject::getNumSubtreeParameters() const {
@@ -109,12 +109,12 @@ void AM_AudioObject::randomizeParameters(float amount) {
     const auto random = [this] { return static_cast<float>(owner_->nextRandom()) * randomScale; };
 
     for (uint32_t i = 0; i < numParameters_; ++i) {
-        const auto parameter = static_cast<int32_t>(firstParameterIndex_ + i);
-        const ParamInfo* info = owner_->getParamInfo(parameter, false);
+        const AM_ParamIndex parameter(firstParameterIndex_ + i);
+        const ParamInfo* info = owner_->getParamInfo(parameter);
         if (!info || info->hasFlag(untouched))
             continue;
         const float range = info->maxValue - info->minValue;
-        const float current = owner_->getParameterValue(parameter, false);
+        const float current = owner_->getParameterValue(parameter);
         if (info->kind == ParamKind::continuous) {
             const float target = info->minValue + range * random();
             setParameterValue(i, current + (target - current) * amount * 0.01f, true);

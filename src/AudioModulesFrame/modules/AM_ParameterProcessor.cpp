@@ -91,7 +91,7 @@ void AM_ParameterProcessor::setSlotTarget(int32_t parameterIndex, SlotRecord& sl
     if (parameterIndex <= 0)
         return;
 
-    const ParamInfo* const descriptor = getOwner()->getParamInfo(parameterIndex, false);
+    const ParamInfo* const descriptor = getOwner()->getParamInfo(AM_ParamIndex(parameterIndex));
     const AM_ParaMan& parameters = *getOwner()->getParaMan();
     if (!descriptor || !canBeModulated(parameters, *descriptor)) {
         AM_STD::trace("ALERT! - Wrong parameter for AM_ParameterProcessor %d %d %d", !descriptor,

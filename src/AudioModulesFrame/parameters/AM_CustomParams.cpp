@@ -40,15 +40,16 @@ std::optional<TableLine> readTableLine(std::string_view text) {
 }  // namespace
 
 void CustomParamTable::fillFromProvider(const AM_IParameterProvider& provider) {
-    const int count = provider.getNumParameters(true);
+    const int count = provider.getNumPublishedParameters();
     items_.assign(count, {});
     for (int i = 0; i < count; ++i) {
-        items_[i].publishedIndex = i;
+        const AM_HostIndex index(i);
+        items_[i].publishedIndex = index;
         items_[i].name =
-            std::string_view(provider.getParamInfo(i, true)->longName).substr(0, maxNameLength);
+            std::string_view(provider.getParamInfo(index)->longName).substr(0, maxNameLength);
     }
-    slotToPublished_.assign(count, -1);
-    slotToParameter_.assign(count, -1);
+    slotToPublished_.assign(count, {});
+    slotToParameter_.assign(count, {});
 }
 
 void CustomParamTable::createCrossReference(AM_AudioMan& manager) {
@@ -66,7 +67,7 @@ void CustomParamTable::createCrossReference(AM_AudioMan& manager) {
 
     int32_t numMoved = 0;
     for (int32_t slot = 0; slot < getCount(); ++slot)
-        numMoved += slotToPublished_[slot] >= 0 && slotToPublished_[slot] != slot;
+        numMoved += slotToPublished_[slot].exists() && slotToPublished_[slot].number() != slot;
     AM_STD::trace("CustomParamTable::createCrossReference sorted %d automatable parameters",
                   numMoved);
 }
@@ -116,22 +117,22 @@ void CustomParamTable::readList(std::string_view list, const AM_AudioMan& manage
             manager.findParameter(line->module.c_str(), line->parameter.c_str());
         if (!info)
             continue;
-        if (!info->hasFlag(ParamFlag::automatable) || info->publishedIndex < 0) {
+        if (!info->hasFlag(ParamFlag::automatable) || !info->publishedIndex.exists()) {
             AM_STD::trace(
                 "WARNING(CustomParamTable::createCrossReference): non-automatable parameter %s %s "
                 "can not be assigned automation slot",
                 line->module, line->parameter);
             continue;
         }
-        items_[info->publishedIndex].name = line->name.substr(0, maxNameLength);
+        items_[info->publishedIndex.number()].name = line->name.substr(0, maxNameLength);
         place(line->slot, *info);
     }
 }
 
 void CustomParamTable::place(int32_t slot, const ParamInfo& info) {
-    items_[info.publishedIndex].slot = slot;
+    items_[info.publishedIndex.number()].slot = slot;
     slotToPublished_[slot] = info.publishedIndex;
-    slotToParameter_[slot] = static_cast<int32_t>(info.ParamID);
+    slotToParameter_[slot] = info.ParamID;
 }
 
 // What the file doesn't name follows in its own order.
@@ -144,17 +145,17 @@ void CustomParamTable::fillFreeSlots(const AM_AudioMan& manager) {
             ++next;
         if (next == getCount())
             return;
-        place(slot, *manager.getParamInfo(next, true));
+        place(slot, *manager.getParamInfo(AM_HostIndex(next)));
     }
 }
 
-int32_t CustomParamTable::getInternalIDFromPublished(int32_t slot) const {
-    if (slot >= 0 && slot < getCount())
-        return slotToParameter_[slot];
+AM_ParamIndex CustomParamTable::getInternalIDFromPublished(AM_HostIndex slot) const {
+    if (slot.isWithin(getCount()))
+        return slotToParameter_[slot.number()];
     AM_STD::trace("CustomParamTable::getInternalIDFromPublished out of bounds!");
-    return -1;
+    return {};
 }
 
-int32_t CustomParamTable::getPublishedIndex(int32_t slot) const {
-    return slot >= 0 && slot < getCount() ? slotToPublished_[slot] : -1;
+AM_HostIndex CustomParamTable::getPublishedIndex(AM_HostIndex slot) const {
+    return slot.isWithin(getCount()) ? slotToPublished_[slot.number()] : AM_HostIndex();
 }

@@ -15,7 +15,7 @@ class AM_IParameterProvider;
 
 struct ParamTableItem {
     int32_t slot = -1;            // the automation slot that the parameter was placed in
-    int32_t publishedIndex = -1;  // its position in the default order
+    AM_HostIndex publishedIndex;  // its position in the default order
     std::string name;             // for the host, at most 23 characters
 };
 
@@ -31,13 +31,13 @@ public:
     // The same from a text instead of the file.
     void createCrossReference(std::string_view list, const AM_AudioMan& manager);
 
-    // The ParamID placed in a slot; -1 for a free slot and outside the table.
-    int32_t getInternalIDFromPublished(int32_t slot) const;
+    // The parameter placed in a slot; none for a free slot and outside the table.
+    AM_ParamIndex getInternalIDFromPublished(AM_HostIndex slot) const;
 
     int32_t getCount() const { return int32_t(items_.size()); }
     const std::vector<ParamTableItem>& getItems() const { return items_; }
-    // The published index of the parameter placed in a slot; -1 for a free slot.
-    int32_t getPublishedIndex(int32_t slot) const;
+    // Its position in the default order; none for a free slot.
+    AM_HostIndex getPublishedIndex(AM_HostIndex slot) const;
 
 private:
     void readFile(const std::filesystem::path& file, const AM_AudioMan& manager);
@@ -46,8 +46,8 @@ private:
     void place(int32_t slot, const ParamInfo& info);
 
     std::vector<ParamTableItem> items_;  // one per published parameter, in published order
-    std::vector<int32_t> slotToPublished_;
-    std::vector<int32_t> slotToParameter_;
+    std::vector<AM_HostIndex> slotToPublished_;
+    std::vector<AM_ParamIndex> slotToParameter_;
 };
 
 // The module "StdAlne": the choice of an audio interface as a parameter, for an application that

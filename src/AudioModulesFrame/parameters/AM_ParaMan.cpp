@@ -152,11 +152,10 @@ void AM_ParaMan::setParameterValueComplex(int32_t index, const void* data, uint3
         requestComplexUpdate(index);
 }
 
-float AM_ParaMan::getParameterValue(int32_t index, bool published) const {
-    const size_t count = published ? published_.size() : table_.size();
-    if (!hasValues() || index < 0 || static_cast<size_t>(index) >= count)
+float AM_ParaMan::getParameterValue(int32_t index) const {
+    if (!hasValues() || index < 0 || static_cast<size_t>(index) >= table_.size())
         return 0.0f;
-    return values_.get(published ? published_[index] : index);
+    return values_.get(index);
 }
 
 std::span<const std::byte> AM_ParaMan::getParameterValueComplex(int32_t index) {

@@ -80,7 +80,7 @@ public:
     // locks and marks parameters in the table.
     bool hasFlag(int32_t index, uint32_t flag) const { return values_.hasFlag(index, flag); }
     // Table indices in the order in which hosts see the automatable parameters.
-    std::span<const int32_t> getPublishedList() const { return published_; }
+    std::span<const AM_ParamIndex> getPublishedList() const { return published_; }
     void applyPublicParamTable(const CustomParamTable& table);
 
     // Names of the modulation sources, "none" first, and of those that restricted selectors offer.
@@ -95,7 +95,7 @@ public:
     // Copies at most `size` bytes, 0 for all, into a complex parameter. A text has to end within
     // them and, unless it is one that grows, within the parameter.
     void setParameterValueComplex(int32_t index, const void* data, uint32_t size) override;
-    float getParameterValue(int32_t index, bool published = false) const;
+    float getParameterValue(int32_t index) const;
     // The bytes of a complex parameter; empty if its module has none.
     std::span<const std::byte> getParameterValueComplex(int32_t index);
     // The names of a parameter's values; empty without any.
@@ -243,7 +243,7 @@ private:
 
     // The table and what was worked out from it
     std::vector<ParamInfo> table_;
-    std::vector<int32_t> published_;
+    std::vector<AM_ParamIndex> published_;
     std::vector<int32_t> sourceSelectors_;
     std::vector<ModSourceName> sources_;
     std::vector<ModSourceName> restrictedSources_;

@@ -114,7 +114,7 @@ std::vector<void*> AM_ParaMan::collectDescriptors() {
         ParamInfo& info = table_[i];
         AM_AudioObject* module = root.copyParameterInfo(i, info);
         AM_STD::require(module != nullptr, "Every parameter belongs to a module");
-        info.ParamID = i;
+        info.ParamID = AM_ParamIndex(i);
         if (module != previousModule)
             module->setFirstParameterIndex(i);
         previousModule = module;
@@ -195,7 +195,7 @@ void AM_ParaMan::publishParameters() {
     std::vector<int32_t> order(table_.size());
     for (size_t i = 0; i < table_.size(); ++i) {
         order[i] = static_cast<int32_t>(i);
-        table_[i].publishedIndex = -1;
+        table_[i].publishedIndex = {};
     }
     std::stable_sort(order.begin(), order.end(), [this](int32_t a, int32_t b) {
         return table_[a].hostOrder < table_[b].hostOrder;
@@ -205,28 +205,28 @@ void AM_ParaMan::publishParameters() {
     for (const int32_t index : order) {
         if (!table_[index].hasFlag(ParamFlag::automatable))
             continue;
-        table_[index].publishedIndex = static_cast<int32_t>(published_.size());
-        published_.push_back(index);
+        table_[index].publishedIndex = AM_HostIndex(published_.size());
+        published_.push_back(table_[index].ParamID);
     }
 }
 
 void AM_ParaMan::applyPublicParamTable(const CustomParamTable& table) {
     for (size_t slot = 0; slot < published_.size(); ++slot) {
-        const int32_t position = static_cast<int32_t>(slot);
-        const int32_t index = table.getInternalIDFromPublished(position);
+        const AM_HostIndex position(slot);
+        const AM_ParamIndex index = table.getInternalIDFromPublished(position);
         if (index < 0 || static_cast<size_t>(index) >= table_.size())
             continue;
         published_[slot] = index;
 
-        const std::string& name = table.getItems()[table.getPublishedIndex(position)].name;
+        const std::string& name = table.getItems()[table.getPublishedIndex(position).number()].name;
         if (!name.empty())
             AM_STD::sprintf(table_[index].longName, "%s", name.substr(0, 22));
     }
     // A file may give one parameter two slots, which leaves another one without any.
     for (ParamInfo& info : table_)
-        info.publishedIndex = -1;
+        info.publishedIndex = {};
     for (size_t slot = 0; slot < published_.size(); ++slot)
-        table_[published_[slot]].publishedIndex = static_cast<int32_t>(slot);
+        table_[published_[slot]].publishedIndex = AM_HostIndex(slot);
 }
 
 void AM_ParaMan::setDefaults() {
@@ -234,7 +234,7 @@ void AM_ParaMan::setDefaults() {
         const LoadScope scope(*this);
         for (const ParamInfo& info : table_) {
             if (info.kind != ParamKind::meter && info.kind != ParamKind::complex)
-                setParam(static_cast<int32_t>(info.ParamID), info.defaultValue, true);
+                setParam(info.ParamID, info.defaultValue, true);
         }
         // This host offers its own channel choice.
         if (getOwner()->isBitwig() && getCoreValue(CoreParameter::channelLayout) == 0)

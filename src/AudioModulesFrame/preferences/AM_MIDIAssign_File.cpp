@@ -39,9 +39,9 @@ std::optional<int32_t> findTarget(std::string_view text, const AM_IParameterProv
         return std::nullopt;
     std::string_view name = text.substr(colon + 1);
     name = name.substr(0, name.find(' '));
-    const int numParameters = provider.getNumParameters(false);
+    const int numParameters = provider.getNumParameters();
     for (int index = 0; index < numParameters; ++index) {
-        const ParamInfo* const info = provider.getParamInfo(index, false);
+        const ParamInfo* const info = provider.getParamInfo(AM_ParamIndex(index));
         if (info && info->moduleID == static_cast<int32_t>(module->moduleID) && info->hasName(name))
             return index;
     }
@@ -226,8 +226,8 @@ std::string MidiAssignMap::formatAssignLine(const MidiAssign& assign,
                                             const AM_IParameterProvider& provider) {
     std::string target = "none";
     std::string comment = "no parameter";
-    if (assign.parameter >= 0 && assign.parameter < provider.getNumParameters(false)) {
-        const ParamInfo& info = *provider.getParamInfo(assign.parameter, false);
+    if (assign.parameter >= 0 && assign.parameter < provider.getNumParameters()) {
+        const ParamInfo& info = *provider.getParamInfo(AM_ParamIndex(assign.parameter));
         if (const ModuleInfo* const module = provider.getModuleInfo(info.moduleID)) {
             target = AM_STD::toText("%s:%s", module->shortName, info.shortName);
             comment = AM_STD::toText("%s:%s", module->longName, info.longName);

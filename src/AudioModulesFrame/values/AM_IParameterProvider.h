@@ -15,16 +15,19 @@ struct ModuleInfo {
     bool hasName(std::string_view name) const { return AM_nameListContains(shortName, name); }
 };
 
-// Parameters are addressed by their index in the parameter table (internal) or, where `published`
-// is true, by their position among the automatable parameters. Reading is possible on any thread.
+// Parameters are addressed by their place in the engine's table. Reading is possible on any thread.
 class AM_IParameterProvider {
 public:
     virtual ~AM_IParameterProvider() = default;
 
     // Null for an index outside the table.
-    virtual const ParamInfo* getParamInfo(int index, bool published) const = 0;
-    virtual int getNumParameters(bool published) const = 0;
-    virtual int getNumInternalParameters() const = 0;
+    virtual const ParamInfo* getParamInfo(AM_ParamIndex index) const = 0;
+    virtual int getNumParameters() const = 0;
+    int getNumInternalParameters() const { return getNumParameters(); }
+
+    // The automatable ones, as hosts number them.
+    virtual const ParamInfo* getParamInfo(AM_HostIndex index) const = 0;
+    virtual int getNumPublishedParameters() const = 0;
 
     virtual int getNumModules() const = 0;
     // By short name or one of its aliases; null when no module has that name.
@@ -33,19 +36,20 @@ public:
 
     virtual bool hasBypassParameter() const = 0;
 
-    virtual float getParameterValue(int index, bool published) const = 0;
+    virtual float getParameterValue(AM_ParamIndex index) const = 0;
     // From any thread: clamps, rounds and hands the value over without a lock.
-    virtual void setParameterValue(int index, float value, bool published) = 0;
+    virtual void setParameterValue(AM_ParamIndex index, float value) = 0;
 
     // The text of a given value, and of the current one.
-    virtual AM_ValueToString::ValueString getValueString(int index, AM_ParamValue value,
+    virtual AM_ValueToString::ValueString getValueString(AM_ParamIndex index, AM_ParamValue value,
                                                          AM_ValueToString::Flags flags) const = 0;
     virtual AM_ValueToString::ValueString getValueStringWithUnit(
-        int index, AM_ValueToString::Flags flags) const = 0;
+        AM_ParamIndex index, AM_ValueToString::Flags flags) const = 0;
 
     // The same in another unit, one of the descriptor's list of unit conversions.
     virtual AM_ValueToString::ValueString getValueStringShortForValue(
-        int index, AM_ParamValue value, int conversion, AM_ValueToString::Flags flags) const = 0;
+        AM_ParamIndex index, AM_ParamValue value, int conversion,
+        AM_ValueToString::Flags flags) const = 0;
     virtual AM_ValueToString::ValueString getValueStringShort(
-        int index, int conversion, AM_ValueToString::Flags flags) const = 0;
+        AM_ParamIndex index, int conversion, AM_ValueToString::Flags flags) const = 0;
 };

@@ -25,7 +25,7 @@ int32_t toInteger(double value) {
 AM_ValueToString::ValueString describeTarget(const AM_IParameterProvider& provider, int32_t index) {
     if (index == -1)
         return AM_ValueToString::ValueString("none");
-    const ParamInfo* target = provider.getParamInfo(index, false);
+    const ParamInfo* target = provider.getParamInfo(AM_ParamIndex(index));
     const ModuleInfo* module = target ? provider.getModuleInfo(target->moduleID) : nullptr;
     if (!module)
         return {};
@@ -57,8 +57,7 @@ std::vector<ValueName> collectValueNames(const AM_IParameterProvider& provider,
     std::vector<ValueName> names;
     const int32_t last = toInteger(info.maxValue);
     for (int64_t value = toInteger(info.minValue); value <= last; ++value) {
-        const auto text =
-            provider.getValueString(static_cast<int>(info.ParamID), static_cast<int32_t>(value), 0);
+        const auto text = provider.getValueString(info.ParamID, static_cast<int32_t>(value), 0);
         names.emplace_back(text.value);
     }
     return names;

@@ -7,11 +7,11 @@
 void AM_WaitingValues::makePlaces(std::span<const ParamInfo> table) {
     for (const ParamInfo& info : table) {
         if (info.hostFlags & ParamHostFlag::mainThreadOnly)
-            places_.emplace(static_cast<int>(info.ParamID), noValue);
+            places_.emplace(info.ParamID, noValue);
     }
 }
 
-bool AM_WaitingValues::put(int index, float value) {
+bool AM_WaitingValues::put(AM_ParamIndex index, float value) {
     const auto place = places_.find(index);
     if (place == places_.end())
         return false;
@@ -22,6 +22,6 @@ bool AM_WaitingValues::put(int index, float value) {
 void AM_WaitingValues::deliver(AM_IParameterProvider& parameters) {
     for (auto& [index, place] : places_) {
         if (const float value = place.exchange(noValue); !std::isnan(value))
-            parameters.setParameterValue(index, value, false);
+            parameters.setParameterValue(index, value);
     }
 }

@@ -16,12 +16,12 @@ public:
     // Once, before anything is put.
     void makePlaces(std::span<const ParamInfo> table);
 
-    // Any thread, by table index. False for a parameter that need not wait.
-    bool put(int index, float value);
+    // Any thread. False for a parameter that need not wait.
+    bool put(AM_ParamIndex index, float value);
     // Main thread.
     void deliver(AM_IParameterProvider& parameters);
 
 private:
     static constexpr float noValue = std::numeric_limits<float>::quiet_NaN();
-    std::map<int, std::atomic<float>> places_;
+    std::map<AM_ParamIndex, std::atomic<float>> places_;
 };

@@ -34,7 +34,7 @@ Page makePage(const AM_ControllerLayoutPage& layout, size_t pageIndex) {
         for (const AM_ControllerLayoutParameter& parameter : section.parameters) {
             ParameterAssignmetChunk& knob = findKnob(page, pageIndex, index++);
             if (parameter.descriptor) {
-                knob = {parameter.descriptor->publishedIndex, parameter.label,
+                knob = {parameter.descriptor->publishedIndex.number(), parameter.label,
                         std::exchange(heading, std::nullopt), false, false};
                 AM_STD::trace("added %s to section %s on page %s", parameter.label, section.name,
                               layout.getName());

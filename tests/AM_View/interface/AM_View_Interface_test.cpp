@@ -26,7 +26,7 @@ const auto isOneGesture = ElementsAre(StartsWith("begin"), StartsWith("edit"), S
 
 class ViewInterface : public testing::Test {
 protected:
-    float inEngine(int index) const { return engine.getParameterValue(index, false); }
+    float inEngine(AM_ParamIndex index) const { return engine.getParameterValue(index); }
 
     explicit ViewInterface(Edition edition = Edition::vantor1) : rig(Skin::page(), {edition}) {
         rig.tick(10);
@@ -36,7 +36,7 @@ protected:
     EditorRig rig;
     AM_View_Interface& editor = rig.viewInterface();
     AM_AudioMan& engine = rig.player().engine;
-    const int cutoff = indexOf(rig, "VCF:Cutoff");
+    const AM_ParamIndex cutoff = indexOf(rig, "VCF:Cutoff");
 };
 
 TEST_F(ViewInterface, AnEditReachesEngineHostAndEveryControlOnce) {
@@ -144,7 +144,7 @@ TEST_F(ViewInterface, HostileEditsChangeNothing) {
     editor.view_setParameter(indexOf(rig, "PCore:PFile"), 1.0f);
     for (const int index : {-1, editor.getNumParameters()}) {
         editor.view_setParameter(index, 1.0f);
-        editor.extern_setParameter(index, 1.0f, true);
+        editor.extern_setParameter(index, 1.0f);
         EXPECT_FALSE(editor.getParameterValuePointer(index));
     }
     EXPECT_EQ(editor.getModuleStateInfo(), before);
@@ -169,7 +169,7 @@ TEST_F(ViewInterface, TextsAreCutAtACharacterUnlessTheyGrow) {
 
 TEST_F(ViewInterface, AStateOfTheHostReachesControlsAndSparesLocks) {
     const int author = indexOf(rig, "PCore:MetaA");
-    const int output = indexOf(rig, "main:CcOp");
+    const AM_ParamIndex output = indexOf(rig, "main:CcOp");
     editor.setStringParameter(*editor.getParamInfo(author), "Ann");
     editor.view_setParameter(cutoff, 20.0f);
     const std::string state = editor.getModuleStateInfo();
@@ -191,7 +191,7 @@ TEST_F(ViewInterface, AStateOfTheHostReachesControlsAndSparesLocks) {
 }
 
 TEST_F(ViewInterface, AModulesStateTouchesThatModuleAlone) {
-    const int output = indexOf(rig, "main:CcOp");
+    const AM_ParamIndex output = indexOf(rig, "main:CcOp");
     const std::string filter =
         editor.getModuleInfo(editor.getParamInfo(cutoff)->moduleID)->longName;
     editor.view_setParameter(cutoff, 20.0f);
@@ -243,7 +243,7 @@ struct PolyphonicViewInterface : ViewInterface {
 TEST_F(PolyphonicViewInterface, ControlsHearWhenASourceComesIntoUse) {
     ASSERT_FALSE(editor.getModuleList().empty());
     const AM_MatrixSlot slot = editor.getModuleList().front();
-    const int source = indexOf(rig, std::string(slot.moduleName) + ":Source");
+    const AM_ParamIndex source = indexOf(rig, std::string(slot.moduleName) + ":Source");
     EXPECT_NE(editor.findParameterByName(slot.moduleName, "Dest1"), nullptr);
 
     Probe& probe = addProbe(rig);
@@ -254,7 +254,7 @@ TEST_F(PolyphonicViewInterface, ControlsHearWhenASourceComesIntoUse) {
     ASSERT_NE(unused, all.end());
     const std::string name = unused->substr(0, unused->size() - 2);
 
-    engine.setParameterValue(source, float(editor.findModulatorIndex(name)), false);
+    engine.setParameterValue(source, float(editor.findModulatorIndex(name)));
     rig.tick(2);
     EXPECT_THAT(probe.take(), Contains(name + " 1"));
 }

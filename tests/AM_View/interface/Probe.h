@@ -50,6 +50,6 @@ inline Probe& addProbe(EditorRig& rig, int index = -1) {
     return probe;
 }
 
-inline int indexOf(EditorRig& rig, const std::string& parameter) {
-    return static_cast<int>(rig.parameter(parameter).ParamID);
+inline AM_ParamIndex indexOf(EditorRig& rig, const std::string& parameter) {
+    return rig.parameter(parameter).ParamID;
 }

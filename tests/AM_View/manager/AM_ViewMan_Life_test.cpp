@@ -245,7 +245,7 @@ TEST(ViewManLife, ManyOpeningsInMidGestureLeaveNothingBehind) {
 TEST(ViewManLife, ControlsFollowWhatOtherThreadsAutomateAndLoad) {
     ProbeRig rig;
     AM_AudioMan& engine = rig.player().engine;
-    const int resonance = static_cast<int>(rig.parameter("Filter:Reso").ParamID);
+    const AM_ParamIndex resonance = rig.parameter("Filter:Reso").ParamID;
     rig.set("Filter:Cutoff", 25);
     const std::string state = rig.viewInterface().getModuleStateInfo();
     rig.set("Filter:Cutoff", 75);

@@ -32,9 +32,7 @@ public:
 
     const ParamInfo& gain() const { return *findParameter("Amp", "Gain"); }
     const ParamInfo& power() const { return *findParameter("Amp", "On"); }
-    float get(const ParamInfo& info) const {
-        return getParameterValue(static_cast<int>(info.ParamID), false);
-    }
+    float get(const ParamInfo& info) const { return getParameterValue(info.ParamID); }
 
 private:
     Edit edit_;
@@ -56,7 +54,7 @@ TEST(Descriptors, editsDecideWhoSeesAParameter) {
     for (const auto& [edit, flags] : cases) {
         const Product product(edit);
         EXPECT_EQ(product.gain().flags & ~(fractional | smoothed), flags);
-        EXPECT_EQ(product.gain().publishedIndex >= 0, (flags & automatable) != 0) << flags;
+        EXPECT_EQ(product.gain().publishedIndex.exists(), (flags & automatable) != 0) << flags;
     }
 }
 
@@ -69,9 +67,9 @@ TEST(Descriptors, hostsGetTheEditedRangeOrderAndModulation) {
         p.setParameterHostOrder("Amp", "Loss", 1);
     });
     EXPECT_NE(trace.take().find("Couldn't find parameter Loss on module Amp."), std::string::npos);
-    EXPECT_GT(product.gain().publishedIndex, product.power().publishedIndex);
+    EXPECT_GT(product.gain().publishedIndex.number(), product.power().publishedIndex.number());
     EXPECT_EQ(product.get(product.gain()), 3.0f) << "the default stays";
-    product.setParameterValueNormalized(product.gain().publishedIndex, 0.75f, true);
+    product.setParameterValueNormalized(product.gain().ParamID, 0.75f);
     EXPECT_EQ(product.get(product.gain()), 6.0f);
 
     product.setupParameterFlags(false);
@@ -85,7 +83,7 @@ TEST(Descriptors, areFoundByTheirPlaceInTheModule) {
     const ModuleInfo* const module = product.findModuleInfoByName("Amplifier");
     ASSERT_NE(module, nullptr);
     const auto number = static_cast<int>(module->moduleID);
-    const int power = product.findParameterIndex(number, 1);
+    const AM_ParamIndex power = product.findParameterIndex(number, 1);
     EXPECT_EQ(power, product.getParameterIndex("Amp", "On"));
     EXPECT_STREQ(product.getDisplayValueString(power, 0).value, "On");
     EXPECT_EQ(product.findParameterIndex(number, 2), -1);

@@ -139,18 +139,18 @@ TEST(AudioManager, aLoadFailsWhileABlockDoesNotEnd) {
     } host;
     TestInstance instance;
     const std::string state = instance.getStateInfo();
-    const int level = instance.getParameterIndex("main", "CcOp");
-    instance.setParameterValue(level, 50.0f, false);
+    const AM_ParamIndex level = instance.getParameterIndex("main", "CcOp");
+    instance.setParameterValue(level, 50.0f);
     instance.setExternalEventQueue(&host);
     std::thread audio([&] { instance.renderBlock(64); });
     host.isInBlock.wait(false);
     EXPECT_FALSE(instance.setStateInfo(state, LoadMode::fullState));
-    EXPECT_EQ(instance.getParameterValue(level, false), 50.0f);
+    EXPECT_EQ(instance.getParameterValue(level), 50.0f);
     host.mayGoOn = true;
     host.mayGoOn.notify_one();
     audio.join();
     EXPECT_TRUE(instance.setStateInfo(state, LoadMode::fullState));
-    EXPECT_EQ(instance.getParameterValue(level, false), 100.0f);
+    EXPECT_EQ(instance.getParameterValue(level), 100.0f);
 }
 
 TEST(AudioManager, requestsRunInOrderAtTheNextChunkOrAtOnceWhenNothingRenders) {
@@ -311,8 +311,7 @@ TEST(AudioManager, aMatrixSlotMovesAParameterWhileItsModuleRuns) {
         }
         void createModules() override { addModule(listener = new Listener(this)); }
         void set(const char* parameter, int value) {
-            setParameterValue(getParameterIndex("PCore", parameter), static_cast<float>(value),
-                              false);
+            setParameterValue(getParameterIndex("PCore", parameter), static_cast<float>(value));
         }
         void renderSomeBlocks() {
             getGlobalData()->hostBlockSamples = 64;

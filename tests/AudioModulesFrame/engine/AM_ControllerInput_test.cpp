@@ -60,7 +60,7 @@ TEST_F(ControllerInput, aLearnedControllerMovesItsParameterInTheNextSessionToo) 
     send(7, 127);
     EXPECT_EQ(instance.get("Pitch"), 60.0f);
     EXPECT_EQ(instance.notifications.back(),
-              std::pair(AM_HostNotification::parameterChanged, instance.find("Pitch")));
+              std::pair(AM_HostNotification::parameterChanged, int{instance.find("Pitch")}));
 
     learn("Pitch", 7);  // has it already
     EXPECT_EQ(getAssigns().size(), 1u);

@@ -43,7 +43,7 @@ TEST(RealTime, theAudioThreadNeitherAllocatesNorLocks) {
     std::thread others([&] {
         for (int32_t i = 0; !done; ++i) {
             instance.createMidiEvent(AMET_Note, 0, static_cast<float>(i % 128), 100.0f, 0);
-            instance.setParameterValue(i % instance.getNumParameters(false), 1.0f, false);
+            instance.setParameterValue(AM_ParamIndex(i % instance.getNumParameters()), 1.0f);
             instance.postRequest(*instance.counter, 1, i);
             if (i % 64 == 0) {
                 instance.beginPresetLoad();
@@ -77,7 +77,7 @@ TEST(RealTime, controllersAndProgramChangesNeitherAllocateNorLock) {
     EditionInstance instance(edition);
     instance.setHostCallback({});
     instance.getMap().parseText("Page1:One, 1, 2, 1, 2\nPage2:Two, 1, 1, 1, 1\n", instance);
-    const int32_t firstKnob = instance.find("Level");
+    const AM_ParamIndex firstKnob = instance.find("Level");
     for (uint8_t i = 0; i < 120; ++i)
         instance.getMap().addAssign({.controller = static_cast<uint8_t>(i / 2),
                                      .parameter = firstKnob + i % Knobs::numParameters,

@@ -42,7 +42,7 @@ public:
         lastRouting = {index, value};
     }
     void set(const char* circuit, const char* name, float value) {
-        setParameterValue(getParameterIndex(circuit, name), value, false);
+        setParameterValue(getParameterIndex(circuit, name), value);
     }
 
     Module* module = nullptr;

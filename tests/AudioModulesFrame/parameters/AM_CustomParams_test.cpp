@@ -12,9 +12,9 @@ namespace AM_CustomParams_test {
 
 std::vector<std::string> getPublishedNames(const AM_AudioMan& instance) {
     std::vector<std::string> names;
-    for (int i = 0; i < instance.getNumParameters(true); ++i) {
-        const ParamInfo& info = *instance.getParamInfo(i, true);
-        EXPECT_EQ(info.publishedIndex, i);
+    for (int i = 0; i < instance.getNumPublishedParameters(); ++i) {
+        const ParamInfo& info = *instance.getParamInfo(AM_HostIndex(i));
+        EXPECT_EQ(info.publishedIndex.number(), i);
         names.emplace_back(info.longName);
     }
     return names;
@@ -27,9 +27,11 @@ TEST(CustomParams, WithoutAFileNothingMoves) {
     EXPECT_EQ(std::set(names.begin(), names.end()).size(), names.size());
     const CustomParamTable& table = *instance.getInstanceRecord()->publicParameters;
     ASSERT_EQ(table.getCount(), static_cast<int32_t>(names.size()));
-    for (int i = 0; i < table.getCount(); ++i)
-        EXPECT_EQ(table.getInternalIDFromPublished(i), instance.getInternalIndex(i));
-    EXPECT_EQ(table.getInternalIDFromPublished(table.getCount()), -1);
+    for (int i = 0; i < table.getCount(); ++i) {
+        const AM_HostIndex slot(i);
+        EXPECT_EQ(table.getInternalIDFromPublished(slot), instance.getInternalIndex(slot));
+    }
+    EXPECT_EQ(table.getInternalIDFromPublished(AM_HostIndex(table.getCount())), -1);
 }
 
 TEST(CustomParams, TheFilePlacesAndNamesParameters) {
@@ -60,15 +62,16 @@ TEST(CustomParams, TheFilePlacesAndNamesParameters) {
 TEST(CustomParams, AParameterWithoutASlotIsNotPublished) {
     const TestEdition plain("CustomParamsTwice0");
     const EditionInstance before(plain);
-    const int32_t last = before.getInternalIndex(before.getNumParameters(true) - 1);
+    const AM_ParamIndex last =
+        before.getInternalIndex(AM_HostIndex(before.getNumPublishedParameters() - 1));
 
     const TestEdition edition("CustomParamsTwice");
     writeText(edition.getSupportFile("publicparams"),
               "0:Knobs:Pitch\"Tune\"\n1:Knobs:Pitch\"Tune\"\n");
     const EditionInstance instance(edition);
-    EXPECT_EQ(instance.getInternalIndex(0), instance.find("Pitch"));
-    EXPECT_EQ(instance.getInternalIndex(1), instance.find("Pitch"));
-    EXPECT_EQ(instance.getPublishedIndex(last), -1);
+    EXPECT_EQ(instance.getInternalIndex(AM_HostIndex(0)), instance.find("Pitch"));
+    EXPECT_EQ(instance.getInternalIndex(AM_HostIndex(1)), instance.find("Pitch"));
+    EXPECT_FALSE(instance.getPublishedIndex(last).exists());
 }
 
 TEST(StandAloneParams, ExistForApplicationsOnly) {
@@ -82,14 +85,14 @@ TEST(StandAloneParams, ExistForApplicationsOnly) {
         }
         void createModules() override {}
     } application;
-    const int interface = application.getParameterIndex("StdAlne", "IF");
-    const int list = application.getParameterIndex("StdAlne", "IFList");
+    const AM_ParamIndex interface = application.getParameterIndex("StdAlne", "IF");
+    const AM_ParamIndex list = application.getParameterIndex("StdAlne", "IFList");
     ASSERT_GE(interface, 0);
     EXPECT_EQ(
         static_cast<AM_StandAloneParams*>(application.findModule("StdAlne"))->getStandAloneHost(),
         &application);
-    application.setParameterValue(interface, 101, false);
-    EXPECT_EQ(application.getParameterValue(interface, false), 100.0f);
+    application.setParameterValue(interface, 101);
+    EXPECT_EQ(application.getParameterValue(interface), 100.0f);
     const std::string names(2047, 'x');
     application.setParameterValueComplex(list, names.c_str(), 2048);
     EXPECT_EQ(static_cast<const char*>(application.getParameterValueComplex(list)), names);

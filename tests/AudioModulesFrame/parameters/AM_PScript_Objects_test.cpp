@@ -71,7 +71,7 @@ protected:
             LoadMode::preset);
     }
     float get(const char* module, const char* parameter) {
-        return instance.getParameterValue(instance.getParameterIndex(module, parameter), false);
+        return instance.getParameterValue(instance.getParameterIndex(module, parameter));
     }
 
     Sequencer* sequencer = nullptr;

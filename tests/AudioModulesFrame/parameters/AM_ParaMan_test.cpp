@@ -9,10 +9,17 @@
 #include <gtest/gtest.h>
 #include <limits>
 #include <thread>
+#include <type_traits>
 
 namespace AM_ParaMan_test {
 
 using enum ParamKind;
+
+// Whoever mixes up a parameter's two numbers can't build.
+static_assert(!std::is_constructible_v<AM_HostIndex, AM_ParamIndex>);
+static_assert(!std::is_constructible_v<AM_ParamIndex, AM_HostIndex>);
+static_assert(!std::is_convertible_v<int, AM_HostIndex>);
+static_assert(!std::is_convertible_v<int, AM_ParamIndex>);
 
 constexpr ValueName modeNames[] = {"Low", "Band", "High"};
 
@@ -81,8 +88,8 @@ public:
         setDefaultModulation("VCF", "Src", "Envelope 0");
     }
 
-    int index(Filter::Parameter parameter) const {
-        return static_cast<int>(filter->getFirstParameterIndex()) + parameter;
+    AM_ParamIndex index(Filter::Parameter parameter) const {
+        return AM_ParamIndex(filter->getFirstParameterIndex() + parameter);
     }
     float valueInFilter(Filter::Parameter parameter) {
         return filter->getParameterFloat(parameter);
@@ -107,23 +114,23 @@ TEST(ParaMan, BuildsTheTableFromTheModules) {
     // The explicit order puts it last; what isn't automatable has no place.
     EXPECT_EQ(manager.getPublishedList().back(), engine.index(Filter::phase));
     EXPECT_EQ(engine.getInternalIndex(phase.publishedIndex), engine.index(Filter::phase));
-    EXPECT_EQ(engine.getPublishedIndex(engine.index(Filter::source)), -1);
+    EXPECT_FALSE(engine.getPublishedIndex(engine.index(Filter::source)).exists());
 
     // Defaults stand in the modules; selectors offer what there is.
     EXPECT_EQ(engine.valueInFilter(Filter::cutoff), 0.25f);
     const int envelope = engine.findModSource("Envelope 0");
     EXPECT_EQ(engine.valueInFilter(Filter::source), static_cast<float>(envelope));
-    const ValueNames sources = engine.getValueNames(engine.index(Filter::source), false);
+    const ValueNames sources = engine.getValueNames(engine.index(Filter::source));
     ASSERT_EQ(sources.size(), envelope + 2u);
     EXPECT_STREQ(sources[0].text, "none");
     EXPECT_STREQ(sources[envelope + 1].text, "Envelope 1");
-    EXPECT_EQ(engine.getValueNames(engine.index(Filter::gate), false).size(), 1u);
+    EXPECT_EQ(engine.getValueNames(engine.index(Filter::gate)).size(), 1u);
 }
 
 TEST(ParaMan, RampsSmoothedValues) {
     Engine engine;
     AM_ParaMan& manager = *engine.getParaMan();
-    const int cutoff = engine.index(Filter::cutoff);
+    const AM_ParamIndex cutoff = engine.index(Filter::cutoff);
     manager.setParam(cutoff, 0.0f, true);
     engine.renderChunks(1);
 
@@ -139,7 +146,7 @@ TEST(ParaMan, RampsSmoothedValues) {
     EXPECT_EQ(engine.valueInFilter(Filter::cutoff), 1.0f);
 
     // The short way round: up over 360 to 10.
-    const int phase = engine.index(Filter::phase);
+    const AM_ParamIndex phase = engine.index(Filter::phase);
     manager.setParam(phase, 350.0f, true);
     engine.renderChunks(1);
     manager.setParam(phase, 10.0f, false);
@@ -160,9 +167,9 @@ TEST(ParaMan, RampsSmoothedValues) {
 TEST(ParaMan, TakesValuesFromAnyThread) {
     Engine engine;
     AM_ParaMan& manager = *engine.getParaMan();
-    const int cutoff = engine.index(Filter::cutoff);
-    const int mode = engine.index(Filter::mode);
-    const int source = engine.index(Filter::source);
+    const AM_ParamIndex cutoff = engine.index(Filter::cutoff);
+    const AM_ParamIndex mode = engine.index(Filter::mode);
+    const AM_ParamIndex source = engine.index(Filter::source);
     std::atomic<bool> stops{false};
     std::thread audio([&] {
         while (!stops) {
@@ -172,9 +179,9 @@ TEST(ParaMan, TakesValuesFromAnyThread) {
     });
     std::thread automation([&] {
         for (int i = 0; i <= 20000; ++i) {
-            engine.setParameterValue(cutoff, static_cast<float>(i % 100) * 0.01f, false);
-            engine.setParameterValue(mode, static_cast<float>(1 + i % 3), false);
-            engine.setParameterValue(source, static_cast<float>(i % 2), false);
+            engine.setParameterValue(cutoff, static_cast<float>(i % 100) * 0.01f);
+            engine.setParameterValue(mode, static_cast<float>(1 + i % 3));
+            engine.setParameterValue(source, static_cast<float>(i % 2));
         }
     });
     for (int i = 0; i < 200; ++i) {
@@ -182,8 +189,8 @@ TEST(ParaMan, TakesValuesFromAnyThread) {
         manager.receiveCom(i % 2 ? "unlock Parameter" : "lock Parameter", "3");
     }
     automation.join();
-    engine.setParameterValue(cutoff, 0.5f, false);
-    engine.setParameterValue(mode, 2, false);
+    engine.setParameterValue(cutoff, 0.5f);
+    engine.setParameterValue(mode, 2);
     stops = true;
     audio.join();
     engine.renderChunks(AM_ParameterValues::rampLength);
@@ -193,31 +200,31 @@ TEST(ParaMan, TakesValuesFromAnyThread) {
 
 TEST(ParaMan, ChecksWhatIsSet) {
     Engine engine;
-    const int cutoff = engine.index(Filter::cutoff);
-    const int mode = engine.index(Filter::mode);
-    engine.setParameterValue(cutoff, 1e9f, false);
-    EXPECT_EQ(engine.getParameterValue(cutoff, false), 1.0f);
-    engine.setParameterValue(cutoff, std::numeric_limits<float>::quiet_NaN(), false);
+    const AM_ParamIndex cutoff = engine.index(Filter::cutoff);
+    const AM_ParamIndex mode = engine.index(Filter::mode);
+    engine.setParameterValue(cutoff, 1e9f);
+    EXPECT_EQ(engine.getParameterValue(cutoff), 1.0f);
+    engine.setParameterValue(cutoff, std::numeric_limits<float>::quiet_NaN());
     engine.getParaMan()->setParam(cutoff, std::numeric_limits<float>::quiet_NaN(), true);
-    EXPECT_EQ(engine.getParameterValue(cutoff, false), 1.0f);
+    EXPECT_EQ(engine.getParameterValue(cutoff), 1.0f);
 
-    engine.setParameterValue(mode, 1.6f, false);
-    EXPECT_EQ(engine.getParameterValue(mode, false), 2.0f);
+    engine.setParameterValue(mode, 1.6f);
+    EXPECT_EQ(engine.getParameterValue(mode), 2.0f);
     EXPECT_EQ(engine.filter->lastIndex.load(), uint32_t{Filter::mode});
     EXPECT_EQ(engine.filter->lastValue.load(), 2.0f);
-    EXPECT_STREQ(engine.getValueName(mode, false), "Band");
+    EXPECT_STREQ(engine.getValueName(mode), "Band");
     engine.renderChunks(1);
     EXPECT_EQ(engine.valueInFilter(Filter::mode), 2.0f);
 
-    engine.setParameterValue(-1, 1.0f, false);
-    engine.setParameterValue(100000, 1.0f, true);
+    engine.setParameterValue(AM_ParamIndex(), 1.0f);
+    engine.setParameterValue(AM_ParamIndex(100000), 1.0f);
     engine.getParaMan()->setParam(engine.index(Filter::level), 1.0f, true);
-    EXPECT_EQ(engine.getParameterValue(engine.index(Filter::level), false), 0.0f);
+    EXPECT_EQ(engine.getParameterValue(engine.index(Filter::level)), 0.0f);
 }
 
 TEST(ParaMan, KeepsTextsWithinTheirRoom) {
     Engine engine;
-    const int label = engine.index(Filter::label);
+    const AM_ParamIndex label = engine.index(Filter::label);
     std::memset(engine.filter->text, 'x', sizeof(engine.filter->text));
     engine.setParameterValueComplex(label, "abc", 0);
     EXPECT_EQ(std::string(engine.filter->text, 8), std::string("abc\0\0\0\0\0", 8));
@@ -245,19 +252,19 @@ TEST(ParaMan, ShowsWhichSourcesAreInUse) {
         return engine.getGlobalData()->sourceUseBits(0) >> (first - 1) & 0b11;
     };
     EXPECT_EQ(usedEnvelopes(), 0b01u);
-    engine.setParameterValue(engine.index(Filter::source), 0, false);
+    engine.setParameterValue(engine.index(Filter::source), 0);
     EXPECT_EQ(usedEnvelopes(), 0u);
-    engine.setParameterValue(engine.index(Filter::source), static_cast<float>(first + 1), false);
+    engine.setParameterValue(engine.index(Filter::source), static_cast<float>(first + 1));
     EXPECT_EQ(usedEnvelopes(), 0b10u);
 
     // The choice of a module that is switched off doesn't count.
-    const int filterSwitch = engine.getParameterIndex("main", "#VCF");
-    engine.setParameterValue(filterSwitch, 0, false);
+    const AM_ParamIndex filterSwitch = engine.getParameterIndex("main", "#VCF");
+    engine.setParameterValue(filterSwitch, 0);
     EXPECT_EQ(usedEnvelopes(), 0u);
-    engine.setParameterValue(filterSwitch, 1, false);
+    engine.setParameterValue(filterSwitch, 1);
     EXPECT_EQ(usedEnvelopes(), 0b10u);
 
-    const float shown = engine.getParameterValue(engine.getParameterIndex("PCore", "ModU1"), false);
+    const float shown = engine.getParameterValue(engine.getParameterIndex("PCore", "ModU1"));
     EXPECT_GT(shown, 1.0f);
     EXPECT_LT(shown, 2.0f);
 }
@@ -266,8 +273,8 @@ TEST(ParaMan, MovesTargetsWithXYPads) {
     Engine engine(2);
     AM_ParaMan& manager = *engine.getParaMan();
     EXPECT_EQ(manager.getNumParameters(), 60u + 2 + 3 * 4);
-    const int cutoff = engine.index(Filter::cutoff);
-    const int axis = engine.getParameterIndex("PCore", "X_1");
+    const AM_ParamIndex cutoff = engine.index(Filter::cutoff);
+    const AM_ParamIndex axis = engine.getParameterIndex("PCore", "X_1");
     const auto cutoffAfter = [&](const char* parameter, float value) {
         manager.setParam(engine.getParameterIndex("PCore", parameter), value, true);
         engine.renderChunks(1);
@@ -294,17 +301,16 @@ TEST(ParaMan, MovesTargetsWithXYPads) {
     EXPECT_EQ(cutoffAfter("X_1", 80.0f), 0.25f);
 
     // Only float parameters can be moved, and no axis.
-    for (const int target : {engine.index(Filter::mode), axis, 100000}) {
+    for (const int target : {engine.index(Filter::mode), axis, AM_ParamIndex(100000)}) {
         manager.setMetaTarget(0, 0, target);
-        EXPECT_EQ(engine.getParameterValue(engine.getParameterIndex("PCore", "MT11"), false),
-                  -1.0f);
+        EXPECT_EQ(engine.getParameterValue(engine.getParameterIndex("PCore", "MT11")), -1.0f);
     }
 }
 
 TEST(ParaMan, KeepsMatrixSlotsInTheSharedRecord) {
     Engine engine(0, 2);
     const auto set = [&](const char* name, float value) {
-        engine.setParameterValue(engine.getParameterIndex("PCore", name), value, false);
+        engine.setParameterValue(engine.getParameterIndex("PCore", name), value);
     };
     set("MMT2", static_cast<float>(engine.index(Filter::cutoff)));
     set("MMS2", 3);
@@ -326,7 +332,7 @@ TEST(ParaMan, TellsEditorsWhatToReadAgain) {
         return *static_cast<const int32_t*>(
             engine.getParameterValueComplex(engine.getParameterIndex("PCore", "updCplx")));
     };
-    const int label = engine.index(Filter::label);
+    const AM_ParamIndex label = engine.index(Filter::label);
     while (next() != 0) {
     }
     engine.setParameterValueComplex(label, "abc", 0);
@@ -348,22 +354,22 @@ TEST(ParaMan, TellsEditorsWhatToReadAgain) {
 TEST(ParaMan, ShowsWhatModulesWrite) {
     Engine engine;
     AM_ParaMan& manager = *engine.getParaMan();
-    const int level = engine.index(Filter::level);
-    const int mode = engine.index(Filter::mode);
+    const AM_ParamIndex level = engine.index(Filter::level);
+    const AM_ParamIndex mode = engine.index(Filter::mode);
     *static_cast<float*>(engine.filter->getParameterPointer(Filter::level)) = 0.5f;
     *static_cast<int32_t*>(engine.filter->getParameterPointer(Filter::mode)) = 3;
     manager.reportOutputs(64);
-    EXPECT_EQ(engine.getParameterValue(level, false), 0.5f);
+    EXPECT_EQ(engine.getParameterValue(level), 0.5f);
     manager.reportOutputs(2048);
-    EXPECT_EQ(engine.getParameterValue(mode, false), 3.0f);
+    EXPECT_EQ(engine.getParameterValue(mode), 3.0f);
 }
 
 TEST(ParaMan, RestoresSnapshots) {
     Engine engine;
     AM_ParaMan& manager = *engine.getParaMan();
-    const int cutoff = engine.index(Filter::cutoff);
-    const int mode = engine.index(Filter::mode);
-    const int label = engine.index(Filter::label);
+    const AM_ParamIndex cutoff = engine.index(Filter::cutoff);
+    const AM_ParamIndex mode = engine.index(Filter::mode);
+    const AM_ParamIndex label = engine.index(Filter::label);
     manager.setParam(cutoff, 0.75f, false);
     manager.setParam(mode, 3, false);
     manager.setParameterValueComplex(label, "abc", 0);
@@ -394,38 +400,38 @@ TEST(ParaMan, RestoresSnapshots) {
 
 TEST(AudioManParameters, FindsAndReadsByName) {
     Engine engine;
-    const int mode = engine.index(Filter::mode);
+    const AM_ParamIndex mode = engine.index(Filter::mode);
     EXPECT_EQ(engine.getParameterIndex("VCF", "Mode"), mode);
     EXPECT_EQ(engine.findParameter("VCF", "Nothing"), nullptr);
     EXPECT_EQ(engine.findModule("Filter"), engine.filter);
     EXPECT_NE(engine.findModSource("Envelope 1"), 0);
     EXPECT_EQ(engine.findModSource("ADSR1"), 0);
 
-    EXPECT_EQ(engine.getValueForValueString(mode, "High", false), 3);
+    EXPECT_EQ(engine.getValueForValueString(mode, "High"), 3);
     EXPECT_STREQ(engine.getValueStringWithUnit(mode, 0).value, "Low");
-    EXPECT_EQ(engine.parseValueText(mode, "hIgH", false, false), 3.0f);
-    EXPECT_EQ(engine.parseValueText(mode, "hIgH", false, true), 1.0f);
-    engine.setParameterValue(mode, 3, false);
-    EXPECT_EQ(engine.parseValueText(mode, "+", false, false), 3.0f);
-    EXPECT_EQ(engine.parseValueText(mode, "-", false, false), 2.0f);
-    EXPECT_EQ(engine.parseValueText(mode, "nothing", false, false), std::nullopt);
-    EXPECT_EQ(engine.parseValueText(engine.index(Filter::cutoff), "0,5", false, false), 0.5f);
+    EXPECT_EQ(engine.parseValueText(mode, "hIgH", false), 3.0f);
+    EXPECT_EQ(engine.parseValueText(mode, "hIgH", true), 1.0f);
+    engine.setParameterValue(mode, 3);
+    EXPECT_EQ(engine.parseValueText(mode, "+", false), 3.0f);
+    EXPECT_EQ(engine.parseValueText(mode, "-", false), 2.0f);
+    EXPECT_EQ(engine.parseValueText(mode, "nothing", false), std::nullopt);
+    EXPECT_EQ(engine.parseValueText(engine.index(Filter::cutoff), "0,5", false), 0.5f);
 }
 
 TEST(AudioManParameters, EveryValueSurvivesItsText) {
     Engine engine(2, 1);
-    for (int i = 0; i < engine.getNumInternalParameters(); ++i) {
-        const ParamInfo& info = *engine.getParamInfo(i, false);
+    for (const ParamInfo& info : engine.getParaMan()->getTable()) {
         if (info.kind > meta)
             continue;
         for (const float value : {info.minValue, info.defaultValue, info.maxValue}) {
             const auto textOf = [&](float shown) {
                 const AM_ParamValue typed =
                     info.kind == integer ? AM_ParamValue(static_cast<int32_t>(shown)) : shown;
-                return formatValueString(engine.getDisplayValueStringForValue(i, typed, 0));
+                return formatValueString(
+                    engine.getDisplayValueStringForValue(info.ParamID, typed, 0));
             };
             const std::string text = textOf(value);
-            const std::optional<float> read = engine.parseValueText(i, text, false, false);
+            const std::optional<float> read = engine.parseValueText(info.ParamID, text, false);
             ASSERT_TRUE(read) << info.longName << ": " << text;
             EXPECT_EQ(textOf(*read), text) << info.longName;
         }

@@ -113,7 +113,7 @@ TEST(Presets, KeepTheirModulationWhenSourcesHaveMoved) {
     };
     PresetInstance instance({"KeyFollow", "Env1", "Amp Envelope", "Filter Envelope"});
     const auto chosen = [&](const char* parameter) {
-        return instance.getValueName(instance.getParameterIndex("VCF", parameter), false);
+        return instance.getValueName(instance.getParameterIndex("VCF", parameter));
     };
     for (const Case& each : {
              Case{"#nm=3\n#ms=none\n#ms=Filter Envelope\n#ms=Env1\n", "Env1"},
@@ -270,7 +270,7 @@ TEST(ModulePresets, ArriveAsMessagesWithinALoad) {
     } instance;
     instance.setStateInfo("#cm=Chip\nChip=2\n#cm=VCF\nGain=1\n", LoadMode::preset);
     const auto get = [&](const char* parameter) {
-        return instance.getParameterValue(instance.getParameterIndex("VCF", parameter), false);
+        return instance.getParameterValue(instance.getParameterIndex("VCF", parameter));
     };
     EXPECT_EQ(get("Trim"), 2.0f);
     EXPECT_EQ(get("Gain"), 1.0f);
@@ -356,7 +356,7 @@ TEST(Presets, SurviveDamage) {
 TEST(Presets, MayKeepWhatTheyDoNotNameAndSayThatTheyHaveNoName) {
     PresetInstance instance;
     const auto get = [&](const char* module, const char* parameter) {
-        return instance.getParameterValue(instance.getParameterIndex(module, parameter), false);
+        return instance.getParameterValue(instance.getParameterIndex(module, parameter));
     };
     instance.set("VCF", "Gain", 0.25f);
     instance.load("#defaults=yes\n#defaults=no\n#patchname=no\n#cm=VCF\nMode=2\n",

@@ -22,27 +22,29 @@ public:
         std::strcpy(module.shortName, "VCF");
     }
 
-    const ParamInfo* getParamInfo(int index, bool) const override {
+    const ParamInfo* getParamInfo(AM_ParamIndex index) const override {
         return index == 0 ? &info : nullptr;
     }
-    int getNumParameters(bool) const override { return 1; }
-    int getNumInternalParameters() const override { return 1; }
+    const ParamInfo* getParamInfo(AM_HostIndex) const override { return nullptr; }
+    int getNumParameters() const override { return 1; }
+    int getNumPublishedParameters() const override { return 0; }
     int getNumModules() const override { return 1; }
     const ModuleInfo* findModuleIndex(const char*) const override { return &module; }
     const ModuleInfo* getModuleInfo(int index) const override {
         return index == 0 ? &module : nullptr;
     }
     bool hasBypassParameter() const override { return false; }
-    float getParameterValue(int, bool) const override { return 0.0f; }
-    void setParameterValue(int, float, bool) override {}
-    ValueString getValueString(int, AM_ParamValue value, Flags flags) const override {
+    float getParameterValue(AM_ParamIndex) const override { return 0.0f; }
+    void setParameterValue(AM_ParamIndex, float) override {}
+    ValueString getValueString(AM_ParamIndex, AM_ParamValue value, Flags flags) const override {
         return valueToString(*this, &info, value, flags);
     }
-    ValueString getValueStringWithUnit(int, Flags) const override { return {}; }
-    ValueString getValueStringShortForValue(int, AM_ParamValue, int, Flags) const override {
+    ValueString getValueStringWithUnit(AM_ParamIndex, Flags) const override { return {}; }
+    ValueString getValueStringShortForValue(AM_ParamIndex, AM_ParamValue, int,
+                                            Flags) const override {
         return {};
     }
-    ValueString getValueStringShort(int, int, Flags) const override { return {}; }
+    ValueString getValueStringShort(AM_ParamIndex, int, Flags) const override { return {}; }
 
     ParamInfo info{"Cut", "Cutoff", ParamKind::continuous, 0, 20000, 0};
     ModuleInfo module;

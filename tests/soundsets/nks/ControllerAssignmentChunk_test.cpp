@@ -14,7 +14,7 @@ using Layout = std::vector<AM_ControllerLayoutPage>;
 
 ParamInfo makeParameter(int32_t publishedIndex) {
     ParamInfo info;
-    info.publishedIndex = publishedIndex;
+    info.publishedIndex = AM_HostIndex(publishedIndex);
     return info;
 }
 const ParamInfo cutoff = makeParameter(300);

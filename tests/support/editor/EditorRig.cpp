@@ -172,14 +172,15 @@ const ParamInfo& EditorRig::parameter(std::string_view name) {
     const size_t colon = name.find(':');
     const std::string module(name.substr(0, colon));
     const std::string shortName(name.substr(colon + 1));
-    const int index = player_->engine.getParameterIndex(module.c_str(), shortName.c_str());
+    const AM_ParamIndex index =
+        player_->engine.getParameterIndex(module.c_str(), shortName.c_str());
     if (index < 0)
         throw std::runtime_error("no parameter is called " + std::string(name));
-    return *player_->engine.getParamInfo(index, false);
+    return *player_->engine.getParamInfo(index);
 }
 
 float EditorRig::get(std::string_view name) {
-    return player_->engine.getParameterValue(indexOf(name), false);
+    return player_->engine.getParameterValue(indexOf(name));
 }
 
 std::string EditorRig::getText(std::string_view name) {
@@ -187,7 +188,7 @@ std::string EditorRig::getText(std::string_view name) {
 }
 
 void EditorRig::set(std::string_view name, float value) {
-    player_->engine.setParameterValue(indexOf(name), value, false);
+    player_->engine.setParameterValue(indexOf(name), value);
     tick();
 }
 

@@ -164,7 +164,7 @@ private:
 
     vec2 toView(const RigSpot& spot);
     vec2 toWindow(const RigSpot& spot);
-    int indexOf(std::string_view name) { return static_cast<int>(parameter(name).ParamID); }
+    AM_ParamIndex indexOf(std::string_view name) { return parameter(name).ParamID; }
 
     RigOptions options_;
     std::shared_ptr<DataFolder> folder_;

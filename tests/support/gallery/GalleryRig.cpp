@@ -31,8 +31,8 @@ std::vector<std::byte> GalleryRig::getBytes(std::string_view name) {
 }
 
 void GalleryRig::setBytes(std::string_view name, std::span<const std::byte> bytes) {
-    player().engine.setParameterValueComplex(static_cast<int>(parameter(name).ParamID),
-                                             bytes.data(), static_cast<uint32_t>(bytes.size()));
+    player().engine.setParameterValueComplex(parameter(name).ParamID, bytes.data(),
+                                             static_cast<uint32_t>(bytes.size()));
     tick();
 }
 

@@ -16,8 +16,8 @@ bool compareModuleNames(std::string_view first, std::string_view second) {
 
 AssignableParameters::AssignableParameters(const AM_IParameterProvider& provider)
     : provider_(provider) {
-    for (int index = 0; index < provider.getNumParameters(false); ++index) {
-        const ParamInfo* parameter = provider.getParamInfo(index, false);
+    for (int index = 0; index < provider.getNumParameters(); ++index) {
+        const ParamInfo* parameter = provider.getParamInfo(AM_ParamIndex(index));
         const ModuleInfo* owner = provider.getModuleInfo(parameter->moduleID);
         if (!isLearnable(parameter) || !owner || owner->longName[0] == '\0')
             continue;
@@ -35,9 +35,9 @@ AssignableParameters::AssignableParameters(const AM_IParameterProvider& provider
 }
 
 std::string AssignableParameters::describe(int index) const {
-    if (index < 0 || index >= provider_.getNumParameters(false))
+    if (index < 0 || index >= provider_.getNumParameters())
         return "-";
-    const ParamInfo& parameter = *provider_.getParamInfo(index, false);
+    const ParamInfo& parameter = *provider_.getParamInfo(AM_ParamIndex(index));
     const ModuleInfo* module = provider_.getModuleInfo(parameter.moduleID);
     if (!module || (hasSingleModule() && modules_.front().id == parameter.moduleID))
         return parameter.longName;

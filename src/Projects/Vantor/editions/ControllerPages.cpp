@@ -104,16 +104,17 @@ const std::vector<Page>& getPages() {
 
 // What the mixer's third knob does depends on a switch.
 std::string getNoiseLabel(const AM_AudioMan& engine) {
-    const int mode = static_cast<int>(
-        engine.getParameterValue(engine.getParameterIndex("MIX", "ExtMode"), false));
+    const int mode =
+        static_cast<int>(engine.getParameterValue(engine.getParameterIndex("MIX", "ExtMode")));
     return mode == 1 ? "Feedback" : "Noise";
 }
 
 // A matrix depth is called after what it moves.
 std::string getDepthLabel(const AM_AudioMan& engine, const char* matrix) {
-    const int target = static_cast<int>(
-        engine.getParameterValue(engine.getParameterIndex(matrix, "Dest1"), false));
-    const ParamInfo* const parameter = target < 0 ? nullptr : engine.getParamInfo(target, false);
+    const int target =
+        static_cast<int>(engine.getParameterValue(engine.getParameterIndex(matrix, "Dest1")));
+    const ParamInfo* const parameter =
+        target < 0 ? nullptr : engine.getParamInfo(AM_ParamIndex(target));
     return parameter ? parameter->longName : "Depth";
 }
 

@@ -71,7 +71,7 @@ void Vantor1_AudioMan::preferenceChanged(const AudioPrefEnum& preference) {
 
 // Each modulated parameter has a modulator of its own while it is moved. When all are taken, the
 // one that has been quiet for longest changes over.
-void Vantor1_AudioMan::setNoteParameterModulation(uint32_t parameter, float amount, int32_t,
+void Vantor1_AudioMan::setNoteParameterModulation(AM_ParamIndex parameter, float amount, int32_t,
                                                   int16_t channel, int16_t key,
                                                   uint32_t timestamp) {
     AM_PolyModulationSlots& slots = getRootCircuit()->getParaModList();

@@ -31,7 +31,7 @@ public:
     void setupParameters() override;
     void setInitialState() override;
     void preferenceChanged(const AudioPrefEnum& preference) override;
-    void setNoteParameterModulation(uint32_t parameter, float amount, int32_t noteId,
+    void setNoteParameterModulation(AM_ParamIndex parameter, float amount, int32_t noteId,
                                     int16_t channel, int16_t key, uint32_t timestamp) override;
     void createControllerLayout(uint32_t tag, uint32_t slotsPerPage,
                                 std::vector<AM_ControllerLayoutPage>& pages) override;

@@ -69,15 +69,15 @@ TEST(KeyboardToClock, risesWithEachKeyAndFallsWithTheLast) {
 TEST(SourceModuleSelector, tellsWhoseClockCounts) {
     Clocks clocks;
     AM_SourceModuleSelector& selector = *clocks.selector;
-    const int source = clocks.getParameterIndex("CLKSRC", "srcModl");
+    const AM_ParamIndex source = clocks.getParameterIndex("CLKSRC", "srcModl");
     EXPECT_EQ(selector.getSelectedSourceModuleId(), clocks.counter->getModuleID());
-    EXPECT_STREQ(clocks.getValueName(source, false), "Sample Counter");
+    EXPECT_STREQ(clocks.getValueName(source), "Sample Counter");
     selector.takeSourceChanged();
 
-    clocks.setParameterValue(source, 5.0f, false);
+    clocks.setParameterValue(source, 5.0f);
     clocks.send({});
     EXPECT_EQ(selector.getSelectedSourceModuleId(), clocks.keyboard->getModuleID());
-    EXPECT_STREQ(clocks.getValueName(source, false), "Keyboard");
+    EXPECT_STREQ(clocks.getValueName(source), "Keyboard");
     EXPECT_TRUE(selector.takeSourceChanged());
     EXPECT_FALSE(selector.takeSourceChanged());
 }

@@ -26,10 +26,9 @@ public:
         setHostName(name);
         engage();
         getGlobalData()->setSampleRate(sampleRate);
-        setParameterValue(getParameterIndex("HCLK", "SycMode"), 0.0f, false);
-        const int base = getParameterIndex("HCLK", "Base");
-        setParameterValue(base, static_cast<float>(getValueForValueString(base, rate, false)),
-                          false);
+        setParameterValue(getParameterIndex("HCLK", "SycMode"), 0.0f);
+        const AM_ParamIndex base = getParameterIndex("HCLK", "Base");
+        setParameterValue(base, static_cast<float>(getValueForValueString(base, rate)));
     }
     void createModules() override {
         addModule(clock = new Vantor_HostClock(this));
@@ -180,7 +179,7 @@ TEST(HostClock, keepsTheGridWhenTempoOrRateChange) {
     host.tempo = 240.0;
     while (host.position < 4.749)
         host.render(240);
-    host.setParameterValue(host.getParameterIndex("HCLK", "Base"), 16.0f, false);  // "1/8"
+    host.setParameterValue(host.getParameterIndex("HCLK", "Base"), 16.0f);  // "1/8"
     while (host.position < 5.749)
         host.render(240);
     EXPECT_THAT(host.getIntervals(AMET_ClockRisingEdge),

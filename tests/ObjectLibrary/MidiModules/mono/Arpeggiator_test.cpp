@@ -24,7 +24,7 @@ public:
     void createModules() override { addModule(arpeggiator = new Vantor_Arpeggiator(this)); }
 
     void set(const char* parameter, int value) {
-        setParameterValue(getParameterIndex("Arp", parameter), static_cast<float>(value), false);
+        setParameterValue(getParameterIndex("Arp", parameter), static_cast<float>(value));
         renderChunk();
     }
     void renderChunk() {

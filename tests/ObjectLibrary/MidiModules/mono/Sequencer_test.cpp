@@ -31,11 +31,11 @@ protected:
         render();
     }
     void set(const char* module, const char* parameter, int value) {
-        setParameterValue(getParameterIndex(module, parameter), static_cast<float>(value), false);
+        setParameterValue(getParameterIndex(module, parameter), static_cast<float>(value));
         renderChunk();
     }
     int get(const char* module, const char* parameter) const {
-        return static_cast<int>(getParameterValue(getParameterIndex(module, parameter), false));
+        return static_cast<int>(getParameterValue(getParameterIndex(module, parameter)));
     }
     void press(const char* module, const char* button) {
         set(module, button, 1);

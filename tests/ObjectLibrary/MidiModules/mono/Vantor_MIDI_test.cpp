@@ -98,7 +98,7 @@ public:
     float getLast(Recorder::Signal signal) const { return get(signal).back(); }
     float getPitch() const { return 64.0f * (getLast(Recorder::keyFollow) + 1.0f) - 12.0f; }
     std::span<const std::byte> readScreenKeys() const {
-        const int keys = engine_.getParameterIndex("MIDI", "KeyP");
+        const AM_ParamIndex keys = engine_.getParameterIndex("MIDI", "KeyP");
         return {static_cast<const std::byte*>(engine_.getParameterValueComplex(keys)), 16};
     }
     float getModWheel() const { return recorder_->modWheel; }

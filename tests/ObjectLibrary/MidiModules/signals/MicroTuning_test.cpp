@@ -21,7 +21,7 @@ TEST(MicroTuning, FollowsThePresetsTable) {
     table[60] = 60.5f;
     table[61] = std::numeric_limits<float>::quiet_NaN();
     table[62] = 1e30f;
-    const int tableIndex = engine.getParameterIndex("Tune", "MTunT");
+    const AM_ParamIndex tableIndex = engine.getParameterIndex("Tune", "MTunT");
     engine.setParameterValueComplex(tableIndex, table, sizeof(table));
     EXPECT_EQ(tuning->getTunedNote(60), 60.0f);  // switched off
     engine.set("Tune", "MTunS", 1);

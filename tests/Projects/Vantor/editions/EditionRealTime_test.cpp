@@ -22,13 +22,13 @@ private:
 };
 
 void turnSomething(EditionPlayer& player, std::mt19937& random) {
-    const int index = static_cast<int>(random() % player.engine.getNumParameters(false));
-    const ParamInfo& info = *player.engine.getParamInfo(index, false);
+    const AM_ParamIndex index(random() % player.engine.getNumParameters());
+    const ParamInfo& info = *player.engine.getParamInfo(index);
     if (info.kind == ParamKind::complex || info.kind == ParamKind::meter ||
         info.hasFlag(ParamFlag::hidden | ParamFlag::readOnly))
         return;
     std::uniform_real_distribution<float> values(info.minValue, info.maxValue);
-    player.engine.setParameterValue(index, values(random), false);
+    player.engine.setParameterValue(index, values(random));
 }
 
 }  // namespace
@@ -43,7 +43,8 @@ TEST(EditionRealTime, NeitherAllocatesNorLocks) {
         for (int i = 0; i < 600; ++i) {
             player.play({{0.001, 0.05, 36 + static_cast<int>(random() % 48)}});
             player.addEvent(0.0, AMET_PitchBend, 0.0f, static_cast<float>(random() % 3) - 1.0f);
-            player.engine.setNoteParameterModulation(random() % 400, 1.0f, -1, 0, 60, 0);
+            player.engine.setNoteParameterModulation(AM_ParamIndex(random() % 400), 1.0f, -1, 0, 60,
+                                                     0);
             for (int k = 0; k < 5; ++k)
                 turnSomething(player, random);
             if (i % 200 == 199 && edition == Edition::vantor5)

@@ -153,8 +153,8 @@ TEST(Editions, OfferTheirClocks) {
     const auto listClocks = [](Edition edition) {
         const EditionPlayer player(edition);
         std::vector<std::string> names;
-        for (const ValueName& name : player.engine.getValueNames(
-                 player.engine.getParameterIndex("CLKSRC", "srcModl"), false))
+        for (const ValueName& name :
+             player.engine.getValueNames(player.engine.getParameterIndex("CLKSRC", "srcModl")))
             names.emplace_back(name.text);
         return names;
     };
@@ -252,7 +252,7 @@ TEST(Editions, ShowPagesOfKnobs) {
 TEST(Editions, ShareOutModulators) {
     EditionPlayer player(Edition::vantor5);
     const auto modulate = [&](uint32_t parameter, float amount) {
-        player.engine.setNoteParameterModulation(parameter, amount, -1, 0, 60, 0);
+        player.engine.setNoteParameterModulation(AM_ParamIndex(parameter), amount, -1, 0, 60, 0);
         player.render(0.01);
     };
     const auto& modulators = player.engine.getRootCircuit()->getParaModList().modulators;
@@ -272,7 +272,7 @@ TEST(Editions, ShareOutModulators) {
     EXPECT_EQ(listTargets()[3], 18);
 
     EditionPlayer none(Edition::vantor1M);
-    none.engine.setNoteParameterModulation(5, 1.0f, -1, 0, 60, 0);
+    none.engine.setNoteParameterModulation(AM_ParamIndex(5), 1.0f, -1, 0, 60, 0);
 }
 
 }  // namespace Editions_test

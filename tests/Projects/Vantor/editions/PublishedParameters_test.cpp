@@ -35,8 +35,8 @@ std::string listPublished(const AM_AudioMan& engine) {
     std::string list;
     int lastModule = -1;
     std::string previous;
-    for (int i = 0; i < engine.getNumParameters(true); ++i) {
-        const ParamInfo& info = *engine.getParamInfo(i, true);
+    for (int i = 0; i < engine.getNumPublishedParameters(); ++i) {
+        const ParamInfo& info = *engine.getParamInfo(AM_HostIndex(i));
         const int module = static_cast<int>(info.moduleID);
         if (std::exchange(lastModule, module) != module) {
             const std::string name = engine.getModuleName(module);
@@ -46,7 +46,7 @@ std::string listPublished(const AM_AudioMan& engine) {
             list.append(" ").append(info.shortName);
         previous = info.shortName;
     }
-    return list + "\n" + std::to_string(engine.getNumParameters(true)) + "\n";
+    return list + "\n" + std::to_string(engine.getNumPublishedParameters()) + "\n";
 }
 std::string listPublished(Edition edition) {
     return listPublished(EditionPlayer(edition).engine);
@@ -164,8 +164,9 @@ TEST(PublishedParameters, HaveNamesOfTheirOwn) {
         HostParameters parameters(player.engine);
         parameters.readPreferences();
         std::set<std::string> names;
-        for (int i = 0; i < player.engine.getNumParameters(true); ++i) {
-            const std::string name = parameters.getName(*player.engine.getParamInfo(i, true));
+        for (int i = 0; i < player.engine.getNumPublishedParameters(); ++i) {
+            const std::string name =
+                parameters.getName(*player.engine.getParamInfo(AM_HostIndex(i)));
             EXPECT_TRUE(names.insert(name).second) << name;
             EXPECT_LE(name.size(), 23u) << name;
         }

@@ -145,7 +145,7 @@ public:
                         0);
     }
     void set(const char* parameter, float value) {
-        setParameterValue(getParameterIndex("Voice", parameter), value, false);
+        setParameterValue(getParameterIndex("Voice", parameter), value);
     }
     // Appends to the recording.
     void renderBlocks(int count) {

@@ -141,7 +141,7 @@ TEST(Output, EachHostOutputCarriesWhatItsParameterNames) {
         for (int output = 0; output < 8; ++output) {
             const std::string name = "Out" + std::to_string(output + 1);
             engine.setParameterValue(engine.getParameterIndex("Out", name.c_str()),
-                                     static_cast<float>((signal + output) % 15), false);
+                                     static_cast<float>((signal + output) % 15));
         }
         engine.play(512);
         const auto outputs = engine.play(512);
@@ -153,7 +153,7 @@ TEST(Output, EachHostOutputCarriesWhatItsParameterNames) {
 
 TEST(Output, ATriggerMakesOnePulseOfTheTimeThatIsSet) {
     MultiOutput engine;
-    engine.setParameterValue(engine.getParameterIndex("Out", "Out1"), 11, false);
+    engine.setParameterValue(engine.getParameterIndex("Out", "Out1"), 11);
     engine.play(512);
     engine.signals->values[3] = 1.0f;
     const std::vector<float> output = engine.play(48000)[0];
