@@ -22,7 +22,7 @@ struct ControlSettings {
             graphics.push_back(control.getGraphic(slot));
         for (const AM_Port& port : control.getPorts())
             parameters.push_back(port.parameter);
-        for (const AM_View_Property& row : control.getPropertyDescriptions())
+        for (const AM_View_Property& row : control.getPropertyDescriptions().inspected())
             properties.emplace(row.name, row.toText());
     }
     bool operator==(const ControlSettings&) const = default;
@@ -62,7 +62,7 @@ void restoreSettings(AM_ViewControl& control, const ControlSettings& wanted) {
         control.connectParameterPort(port, bound);
         control.setLabelText(wanted.caption);
     });
-    for (const AM_View_Property& row : control.getPropertyDescriptions()) {
+    for (const AM_View_Property& row : control.getPropertyDescriptions().inspected()) {
         const auto text = wanted.properties.find(row.name);
         if (text != wanted.properties.end() && text->second != row.toText()) {
             row.fromText(text->second);

@@ -126,15 +126,15 @@ void AM_ViewControl::copyAppearance(AM_ViewControl& other) {
         if (const int same = findSlotName(other.slots_.graphics, getGraphicName(slot)); same >= 0)
             setGraphic(other.getGraphic(same), slot);
     }
-    copyProperties(other);
+    copyProperties(other, &AM_SettingUse::inspected);
     invalidate();
 }
 
-void AM_ViewControl::copyProperties(AM_ViewControl& other) {
+void AM_ViewControl::copyProperties(AM_ViewControl& other, bool AM_SettingUse::*isMeant) {
     const AM_Properties sources = other.getPropertyDescriptions();
     for (const AM_View_Property& property : getPropertyDescriptions()) {
         const AM_View_Property* source = sources.find(property.name);
-        if (!source || source->kind != property.kind)
+        if (!(property.use.*isMeant) || !source || source->kind != property.kind)
             continue;
         if (property.kind == AM_View_Property::Kind::text)
             property.fromText(source->toText());

@@ -8,7 +8,6 @@
 #include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/core/AM_ViewTree.h"
@@ -230,13 +229,6 @@ void AM_ViewControl::requestRename() {
                                                   }});
 }
 
-bool AM_ViewControl::showEditMenu(vec2 point) {
-    viewMan_.menus().beginMenu(this, point, editMenuContext);
-    viewMan_.menus().addMenuItem(0, 0, getName());
-    buildEditMenu();
-    return viewMan_.menus().popupMenu();
-}
-
 // ---- Clones ----
 
 AM_ViewControl* AM_ViewControl::clone(AM_ViewControl* newParent, vec2 offset) {
@@ -251,7 +243,7 @@ AM_ViewControl* AM_ViewControl::clone(AM_ViewControl* newParent, vec2 offset) {
         copy.storeColour(getColour(slot), slot);
     for (int slot = 0; slot < getNumGraphics(); ++slot)
         copy.storeGraphic(getGraphic(slot), slot);
-    copy.copyProperties(*this);
+    copy.copyProperties(*this, &AM_SettingUse::cloned);
     copy.setPrototype(this);
     copy.setStateFlags(isFlag20Set(), !isShown());
     for (const AM_Port& port : ports_) {

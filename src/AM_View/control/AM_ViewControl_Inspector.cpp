@@ -98,7 +98,7 @@ void fillPropertyRows(AM_ViewControl& control) {
     if (!nameField)
         return;
     nameField->bindName(control);
-    const AM_Properties properties = control.getPropertyDescriptions();
+    const AM_Properties properties = control.getPropertyDescriptions().inspected();
     const int count = std::min(properties.size(), mostInspectorRows);
     showRows(*container, propertyRows.rowPattern, 0, count, nameRow,
              [&](AM_ViewControl& row, int index) {

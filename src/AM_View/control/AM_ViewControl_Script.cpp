@@ -79,6 +79,8 @@ void AM_ViewControl::outputControl(std::ostream& script) {
         if (port.parameter)
             writeParameterRecord(script, port);
     }
+    outputOwnRecords(script);
+    outputRows(script, true);
 }
 
 void AM_ViewControl::outputProperties(std::ostream& script) {
@@ -90,9 +92,20 @@ void AM_ViewControl::outputProperties(std::ostream& script) {
                         getName(), getListenerDescriptor(listener)->name, port->owner->getName(),
                         port->descriptor->name);
     }
-    getPropertyDescriptions().forEachChanged([&](std::string_view name, std::string_view text) {
-        writeProperty(script, name, 0, text);
-    });
+    outputRows(script, false);
+}
+
+// What the inspector shows stands first.
+void AM_ViewControl::outputRows(std::ostream& script, bool early) {
+    const AM_Properties rows = getPropertyDescriptions();
+    for (const bool isInspected : {true, false}) {
+        for (const AM_View_Property& row : rows) {
+            const auto* named = static_cast<const AM_ViewControl*>(row.getControl());
+            if (row.use.inspected == isInspected && row.use.early == early && row.isWritten() &&
+                !(named && named->isDisposed()))
+                writeProperty(script, row.name, row.use.id, row.toText());
+        }
+    }
 }
 
 void AM_ViewControl::setProperty(std::string_view name, int id, std::string_view value) {
@@ -106,12 +119,27 @@ void AM_ViewControl::setProperty(std::string_view name, int id, std::string_view
         storeGraphic(namesResource ? viewMan_.resources().findGraphic(value) : nullptr, id);
         return;
     }
-    const std::optional<Kind> kind = getPropertyDescriptions().read(name, value);
+    const AM_Properties properties = getPropertyDescriptions();
+    if (const AM_View_Property* row = properties.findControl(name, id)) {
+        row->setControl(findWantedControl(name, value));
+        propertyChanged(name);
+        return;
+    }
+    const std::optional<Kind> kind = properties.read(name, value);
     if (kind == Kind::integer || kind == Kind::yesNo)
         return;
     if (name == "prototype" && isEditMode() && readPrototype(value))
         return;
     propertyChanged(name);
+}
+
+AM_ViewControl* AM_ViewControl::findWantedControl(std::string_view record,
+                                                  std::string_view name) const {
+    AM_ViewControl* control = viewMan_.tree().findControl(name);
+    if (!control)
+        AM_STD::trace("WOOOPS... %s wants %s %s, but it doesn't exist...\n", getName(), record,
+                      name);
+    return control;
 }
 
 bool AM_ViewControl::readPrototype(std::string_view name) {

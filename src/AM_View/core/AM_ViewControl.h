@@ -416,7 +416,8 @@ public:
     virtual void outputControl(std::ostream& script);
     virtual void outputProperties(std::ostream& script);
     virtual void setProperty(std::string_view name, int id, std::string_view value);
-    // After the inspector has changed a property, or a record has set a float or a text.
+    // After the GUI editor has changed a property, or a record has set one that is neither an
+    // integer nor a switch.
     virtual void propertyChanged(std::string_view /*name*/) {}
 
     // ---- Preferences: override collectPreferences, wantsPreference and preferenceChanged ----
@@ -443,6 +444,8 @@ public:
     void addAttachPaneMenu(AM_Menu::Menu& menu, AM_ControlRef<AM_View_Pane>& attached);
     void addValueToStringMenu(AM_Menu::Menu& menu);
     void addAssignToMenu(AM_Menu::Menu& menu);
+    // The switches among the properties that the GUI editor's menu has too.
+    void addPropertySwitches(AM_Menu::Menu& menu);
     // The control's own entries, and whether they change the skin: then a player's editor doesn't
     // offer them.
     virtual void addContextMenuItems(AM_Menu::Menu& /*menu*/) {}
@@ -481,7 +484,8 @@ public:
     virtual void setPrototype(AM_ViewControl* prototype) { prototype_ = prototype; }
     // Under this control's parent unless another is given; null for a control of no type.
     virtual AM_ViewControl* clone(AM_ViewControl* newParent = nullptr, vec2 offset = {});
-    // What neither slots nor properties hold. The clone is of the same class.
+    // What neither slots nor properties hold, or a binding has changed. The clone is of the same
+    // class.
     virtual void copySettingsTo(AM_ViewControl& /*clone*/) {}
     // Clones this control and the selected ones behind it; returns the first clone.
     AM_ViewControl* cloneSelection(vec2 offset = {});
@@ -496,7 +500,8 @@ public:
     // Asks the user for one.
     void requestRename();
 
-    // Begins a menu under the control's name, lets buildEditMenu fill it, and shows it.
+    // Begins a menu under the control's name, lets buildEditMenu fill it, adds the properties that
+    // have an entry, and shows it.
     bool showEditMenu(vec2 point);
     // Adds to the menu that the manager is building; choices come with editMenuContext.
     virtual void buildEditMenu();
@@ -530,9 +535,13 @@ protected:
     // Only this control's slot: selection and clones stay as they are.
     void storeColour(AM_Colour* colour, int slot);
     void storeGraphic(AM_Graphic* graphic, int slot);
+    // With the control, what no property holds: such as the names of its layers.
+    virtual void outputOwnRecords(std::ostream& /*script*/) {}
     // One "PROPERTY" record.
     void writeProperty(std::ostream& script, std::string_view name, int id,
                        std::string_view value) const;
+    // The control that such a record names; null and a trace line when there is none.
+    AM_ViewControl* findWantedControl(std::string_view record, std::string_view name) const;
 
 private:
     friend class AM_DisplayChain;
@@ -553,6 +562,7 @@ private:
     void offerPorts(AM_ViewControl& asker, int listener, int menu);
     void tellClones(uint32_t message, int slot, void* data);
     bool readPrototype(std::string_view name);
+    void outputRows(std::ostream& script, bool early);
     void followPrototype(uint32_t message, int slot, void* data);
 
     bool beginPlayGesture(vec2 point, unsigned modifiers);
@@ -571,7 +581,7 @@ private:
     void leaveSelection();
     AM_ViewControl* getEditedSelection() const;
     AM_ViewControl& getDraggedSelection();
-    void copyProperties(AM_ViewControl& other);
+    void copyProperties(AM_ViewControl& other, bool AM_SettingUse::*isMeant);
     void cloneChildrenInto(AM_ViewControl& copy);
     void unsubscribe();
     void reloadPreferences();

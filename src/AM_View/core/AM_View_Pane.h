@@ -97,7 +97,6 @@ public:
 
     AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputControl(std::ostream& script) override;
     void propertyChanged(std::string_view name) override;
     void copySettingsTo(AM_ViewControl& clone) override;
     void buildEditMenu() override;
@@ -107,6 +106,7 @@ protected:
     // Shows the layer, or the first one for a number that the pane lacks.
     virtual void selectLayer(int layer);
     void childInvalidated(AM_ViewControl& child) override;
+    void outputOwnRecords(std::ostream& script) override;
 
 private:
     bool isLayer(int layer) const { return layer >= 0 && layer < maximumLayers; }

@@ -4,6 +4,7 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Text.h"
+#include "AM_View/drawing/AM_GuiObject.h"
 #include "AM_View/drawing/AM_ScriptOutput.h"
 
 #include <algorithm>
@@ -73,18 +74,31 @@ std::string AM_View_Property::toText() const {
                 return std::string(valueNames[static_cast<std::size_t>(number)]);
             }
             return std::to_string(static_cast<long long>(number));
+        case Kind::code:
+            return AM_STD::toText("%X", static_cast<uint32_t>(number));
         case Kind::yesNo:
-            return number != 0.0 ? "YES" : "NO";
-        default:
+            return std::string(
+                (valueNames.empty() ? AM_ValueNames(noYesWords) : valueNames)[number != 0.0]);
+        case Kind::control:
+            return getControl() ? getControl()->getName() : "";
+        case Kind::text:
             return textMember();
     }
+    return {};
 }
 
-void AM_View_Property::fromText(std::string_view text) const {
+bool AM_View_Property::fromText(std::string_view text) const {
     if (kind == Kind::text) {
         textMember() = AM_STD::cutAtCharacter(text, capacity);
     } else if (kind == Kind::yesNo) {
+        if (!valueNames.empty()) {
+            return readWord(text);
+        }
         setNumber(text == "YES");
+    } else if (kind == Kind::code) {
+        auto code = static_cast<uint32_t>(getNumber());
+        AM_STD::SScanf(text, "%X", &code);
+        store_(member_, code);
     } else if (kind == Kind::real) {
         auto number = static_cast<float>(getNumber());
         AM_STD::SScanf(text, "%f", &number);
@@ -97,15 +111,27 @@ void AM_View_Property::fromText(std::string_view text) const {
         const double number = findNamedValue(valueNames, text);
         setNumber(number < minimum || number > maximum ? defaultNumberOf(*this) : number);
     }
+    return true;
+}
+
+bool AM_View_Property::readWord(std::string_view word) const {
+    const bool startsOn = defaultValue != 0.0f;
+    const bool isChanged = valueNames.front().empty() || word == valueNames[startsOn ? 0 : 1];
+    setNumber(isChanged != startsOn);
+    return isChanged;
 }
 
 bool AM_View_Property::isDefault() const {
-    return kind != Kind::text && getNumber() == defaultNumberOf(*this);
+    if (kind == Kind::control)
+        return !getControl();
+    return kind == Kind::text ? textMember() == defaultText : getNumber() == defaultNumberOf(*this);
 }
 
 void AM_View_Property::reset() const {
     if (kind == Kind::text) {
         fromText(defaultText);
+    } else if (kind == Kind::control) {
+        setControl(nullptr);
     } else {
         setNumber(defaultNumberOf(*this));
     }
@@ -114,6 +140,28 @@ void AM_View_Property::reset() const {
 const AM_View_Property* AM_Properties::find(std::string_view name) const {
     const auto row = std::ranges::find(rows_, name, &AM_View_Property::name);
     return row == rows_.end() ? nullptr : &*row;
+}
+
+const AM_View_Property* AM_Properties::findControl(std::string_view name, int id) const {
+    const AM_View_Property* only = nullptr;
+    int count = 0;
+    for (const AM_View_Property& row : rows_) {
+        if (row.kind != AM_View_Property::Kind::control || row.name != name) {
+            continue;
+        }
+        if (row.use.id == id) {
+            return &row;
+        }
+        only = ++count == 1 ? &row : nullptr;
+    }
+    return only;
+}
+
+AM_Properties AM_Properties::inspected() const {
+    AM_Properties rows;
+    std::ranges::copy_if(rows_, std::back_inserter(rows.rows_),
+                         [](const AM_View_Property& row) { return row.use.inspected; });
+    return rows;
 }
 
 void AM_Properties::reset() const {
@@ -128,9 +176,9 @@ std::optional<AM_View_Property::Kind> AM_Properties::read(std::string_view name,
     std::optional<Kind> taken;
     for (const AM_View_Property& row : rows_) {
         if (row.name == name) {
-            row.fromText(text);
+            const bool isKnown = row.fromText(text);
             taken = row.kind;
-            if (row.kind == Kind::integer || row.kind == Kind::yesNo) {
+            if (isKnown && (row.kind == Kind::integer || row.kind == Kind::yesNo)) {
                 break;
             }
         }

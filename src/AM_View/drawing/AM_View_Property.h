@@ -1,5 +1,5 @@
 // The settings of controls and graphics as tables: one row binds a name to a member, and reading,
-// writing, inspecting and the starting values all walk the rows.
+// writing, cloning, inspecting, the GUI editor's menu and the starting values all walk the rows.
 //
 //   AM_Properties Dial::dialProperties() {
 //       return {
@@ -9,6 +9,10 @@
 //           {"Bipolar", isBipolar_, false},               // bool: default
 //           {"Caption", caption_, 63},                    // std::string: its capacity, and a
 //                                                         // default if it has one
+//           // A last argument makes it a setting that the inspector doesn't show:
+//           {"Dimming", dims_, noYesWords, false, switchInMenu("Dimming")},
+//           {"clientpane", pane_, {.menu = "Attach Pane", .id = 1}},  // an AM_ControlRef
+//           {"ActionID", command_, AM_HexCode(), {.id = 1}},
 //       };
 //   }
 //   Dial::Dial(...) { dialProperties().reset(); }
@@ -26,8 +30,42 @@
 #include <type_traits>
 #include <vector>
 
+class AM_GuiObject;
+
 // The names of an integer's values: constexpr std::string_view styleNames[] = {"flat", "round"};
 using AM_ValueNames = std::span<const std::string_view>;
+
+// The words of a switch: for "off", and for "on". A record with any other leaves the default; where
+// "off" has none, every word switches on.
+inline constexpr std::string_view noYesWords[] = {"NO", "YES"};
+inline constexpr std::string_view directionNames[] = {"horizontal", "vertical"};
+
+// What becomes of a row.
+struct AM_SettingUse {
+    std::string_view menu = {};  // its switch or sub-menu in the GUI editor's menu
+    int id = 0;                  // of its record
+    bool early = false;          // written with the control, not once all controls exist
+    bool always = false;         // written at its default too
+    bool cloned = true;
+    bool inspected = false;  // shown by the inspector, and copied with a control's looks
+};
+inline constexpr AM_SettingUse propertyUse{.inspected = true};
+inline constexpr AM_SettingUse fixedUse{.early = true, .always = true};
+inline constexpr AM_SettingUse directionUse{.menu = "vertical", .early = true, .always = true};
+constexpr AM_SettingUse propertyInMenu(std::string_view title) {
+    return {.menu = title, .inspected = true};
+}
+constexpr AM_SettingUse switchInMenu(std::string_view title) {
+    return {.menu = title, .early = true};
+}
+constexpr AM_SettingUse lateSwitchInMenu(std::string_view title) {
+    return {.menu = title, .id = 1};
+}
+
+// A whole number that scripts spell in hexadecimal.
+struct AM_HexCode {
+    uint32_t defaultValue = 0;
+};
 
 // A row refers to its member, its name and its value names; it must not outlive them.
 class AM_View_Property {
@@ -36,24 +74,29 @@ class AM_View_Property {
                                     (std::is_integral_v<T> && !std::is_same_v<T, bool>);
 
 public:
-    enum class Kind { real, integer, text, yesNo };
+    enum class Kind { real, integer, code, text, yesNo, control };
 
     AM_View_Property(std::string_view name, float& member, float minimum, float maximum,
-                     float defaultValue, float step)
-        : AM_View_Property(Kind::real, name, member, minimum, maximum, defaultValue, step) {}
+                     float defaultValue, float step, AM_SettingUse use = propertyUse)
+        : AM_View_Property(Kind::real, name, member, minimum, maximum, defaultValue, step, use) {}
 
     template <typename Whole>
     requires isWhole<Whole> AM_View_Property(std::string_view name, Whole& member, float minimum,
-                                             float maximum, float defaultValue, float step = 1.0f)
-        : AM_View_Property(Kind::integer, name, member, minimum, maximum, defaultValue, step) {}
+                                             float maximum, float defaultValue, float step = 1.0f,
+                                             AM_SettingUse use = propertyUse)
+        : AM_View_Property(Kind::integer, name, member, minimum, maximum, defaultValue, step, use) {
+    }
 
     // The range is that of the names.
     template <typename Whole>
     requires isWhole<Whole> AM_View_Property(std::string_view name, Whole& member,
                                              AM_ValueNames names,
-                                             std::type_identity_t<Whole> defaultValue)
-        : AM_View_Property(name, member, names, 0.0f, static_cast<float>(names.size()) - 1.0f,
-                           defaultValue) {}
+                                             std::type_identity_t<Whole> defaultValue,
+                                             AM_SettingUse use = propertyUse)
+        : AM_View_Property(name, member, 0.0f, static_cast<float>(names.size()) - 1.0f,
+                           static_cast<float>(defaultValue), 1.0f, use) {
+        valueNames = names;
+    }
 
     template <typename Whole>
     requires isWhole<Whole> AM_View_Property(std::string_view name, Whole& member,
@@ -63,33 +106,75 @@ public:
         valueNames = names;
     }
 
-    AM_View_Property(std::string_view name, bool& member, bool defaultValue)
-        : AM_View_Property(Kind::yesNo, name, member, 0.0f, 1.0f, defaultValue, 1.0f) {}
+    template <typename Whole>
+    requires isWhole<Whole> AM_View_Property(std::string_view name, Whole& member, AM_HexCode code,
+                                             AM_SettingUse use)
+        : AM_View_Property(Kind::code, name, member, 0.0f, 0.0f,
+                           static_cast<float>(code.defaultValue), 1.0f, use) {}
 
-    // Longer texts are cut to `capacity` bytes, between characters.
+    AM_View_Property(std::string_view name, bool& member, bool defaultValue,
+                     AM_SettingUse use = propertyUse)
+        : AM_View_Property(Kind::yesNo, name, member, 0.0f, 1.0f, defaultValue, 1.0f, use) {}
+
+    // Of the words, only that of the changed state is ever needed.
+    AM_View_Property(std::string_view name, bool& member, AM_ValueNames words, bool defaultValue,
+                     AM_SettingUse use)
+        : AM_View_Property(name, member, defaultValue, use) {
+        valueNames = words;
+    }
+
+    // Longer texts are cut to `capacity` bytes, between characters. An inspected text is always
+    // written.
     AM_View_Property(std::string_view name, std::string& member, std::size_t capacity,
-                     std::string_view defaultText = {})
+                     std::string_view defaultText = {}, AM_SettingUse use = propertyUse)
         : kind(Kind::text),
           name(name),
           capacity(capacity),
           defaultText(defaultText),
-          member_(&member) {}
+          use(use),
+          member_(&member) {
+        this->use.always |= use.inspected;
+    }
 
-    // The value of any kind but a text; yes is 1. Setting doesn't check the range.
+    // Another control, by its name: an AM_ControlRef, which clones start without.
+    template <typename Reference>
+    requires requires(Reference& reference) { reference->getName(); }
+    AM_View_Property(std::string_view name, Reference& member, AM_SettingUse use)
+        : kind(Kind::control),
+          name(name),
+          use(use),
+          member_(&member),
+          loadControl_([](const void* from) -> AM_GuiObject* {
+              return static_cast<const Reference*>(from)->get();
+          }),
+          storeControl_([](void* to, AM_GuiObject* control) {
+              using Control = std::remove_pointer_t<decltype(member.get())>;
+              *static_cast<Reference*>(to) = dynamic_cast<Control*>(control);
+          }) {
+        this->use.cloned = false;
+    }
+
+    // The value of any kind but a text and a control; yes is 1. Setting doesn't check the range.
     double getNumber() const;
     void setNumber(double number) const;
     // Moves a float or an integer by so many steps, within its range.
     void changeBy(float steps) const;
 
+    // Null when there is none. One of another type than the member's empties it.
+    AM_GuiObject* getControl() const { return loadControl_ ? loadControl_(member_) : nullptr; }
+    void setControl(AM_GuiObject* control) const { storeControl_(member_, control); }
+
     // The value as scripts spell it: "0.50", "7", a value's name, "YES", or the text itself.
     std::string toText() const;
     // Of a text, without a copy.
     std::string_view getText() const { return textMember(); }
-    // The reverse of toText(). A named integer outside its range takes the default.
-    void fromText(std::string_view text) const;
+    // The reverse of toText(), but for controls. A named integer outside its range takes the
+    // default. False when a switch only takes its default, since the word isn't its own.
+    bool fromText(std::string_view text) const;
 
-    // Writers leave such a row out. Never true of a text.
     bool isDefault() const;
+    // Writers leave the others out.
+    bool isWritten() const { return use.always || !isDefault(); }
     void reset() const;
 
     Kind kind;
@@ -101,17 +186,19 @@ public:
     float step = 0.0f;  // a float is written with two decimals, below 0.01 with five
     std::size_t capacity = 0;
     std::string_view defaultText;
+    AM_SettingUse use;
 
 private:
     template <typename T>
     AM_View_Property(Kind kind, std::string_view name, T& member, float minimum, float maximum,
-                     float defaultValue, float step)
+                     float defaultValue, float step, AM_SettingUse use)
         : kind(kind),
           name(name),
           minimum(minimum),
           maximum(maximum),
           defaultValue(defaultValue),
           step(step),
+          use(use),
           member_(&member),
           load_([](const void* from) { return static_cast<double>(*static_cast<const T*>(from)); }),
           store_([](void* to, double number) {
@@ -119,11 +206,14 @@ private:
               *static_cast<T*>(to) = static_cast<T>(static_cast<Between>(number));
           }) {}
 
+    bool readWord(std::string_view word) const;
     std::string& textMember() const { return *static_cast<std::string*>(member_); }
 
     void* member_;
     double (*load_)(const void*) = nullptr;
     void (*store_)(void*, double) = nullptr;
+    AM_GuiObject* (*loadControl_)(const void*) = nullptr;
+    void (*storeControl_)(void*, AM_GuiObject*) = nullptr;
 };
 
 // The rows of one object, in the order in which they are written and shown.
@@ -133,6 +223,14 @@ public:
     AM_Properties(std::initializer_list<AM_View_Property> rows) : rows_(rows) {}
 
     void add(const AM_View_Property& row) { rows_.push_back(row); }
+    // One row for each of several controls; its place is the id of its record.
+    template <typename References>
+    static AM_Properties ofEach(std::string_view name, References& members) {
+        AM_Properties rows;
+        for (int id = 0; auto& member : members)
+            rows.add({name, member, {.id = id++}});
+        return rows;
+    }
     friend AM_Properties operator+(AM_Properties first, const AM_Properties& second) {
         first.rows_.insert(first.rows_.end(), second.begin(), second.end());
         return first;
@@ -146,19 +244,22 @@ public:
     }
     // The first row of that name, or null.
     const AM_View_Property* find(std::string_view name) const;
+    // The row for another control that a record names; its id matters where there are several.
+    const AM_View_Property* findControl(std::string_view name, int id) const;
+    AM_Properties inspected() const;
 
     // Gives every member its default.
     void reset() const;
 
-    // Hands a record's value to the rows of its name, up to the first integer or yes/no row, and
-    // answers the kind of the last row that took it; nothing when no row has the name.
+    // Hands a record's value to the rows of its name, up to the first integer or switch that knows
+    // it, and answers the kind of the last row that took it; nothing when no row has the name.
     std::optional<AM_View_Property::Kind> read(std::string_view name, std::string_view text) const;
 
     // Calls write(name, text) for each row that belongs in a script.
     template <typename Write>
     void forEachChanged(Write&& write) const {
         for (const AM_View_Property& row : rows_) {
-            if (!row.isDefault()) {
+            if (row.isWritten()) {
                 write(row.name, row.toText());
             }
         }

@@ -25,21 +25,6 @@ constexpr vec2 newPaneSize{200, 200};
 constexpr std::string_view collapsedLayerName = "-";
 constexpr float collapseTolerance = 5.0f;
 
-// Records beside the properties. A record with that value turns the option from its default.
-struct PaneSwitch {
-    std::string_view name;
-    bool AM_View_Pane::Options::*option;
-    std::string_view value;
-    bool isWritten;
-};
-constexpr PaneSwitch paneSwitches[] = {
-    {"movable", &AM_View_Pane::Options::movable, "YES", true},
-    {"hideOnInit", &AM_View_Pane::Options::hideOnInit, "YES", true},
-    {"RackMember", &AM_View_Pane::Options::rackMember, "YES", true},
-    {"OScache", &AM_View_Pane::Options::keepOffscreenCached, "NO", false},
-    {"FxOnback", &AM_View_Pane::Options::filtersOnBackground, "NO", false},
-};
-
 AM_Graphic* findOrMakeRoundRect(AM_ViewMan& viewMan) {
     constexpr std::string_view name = "defaultRoundRect";
     if (AM_Graphic* existing = viewMan.resources().findGraphic(name))
@@ -329,16 +314,24 @@ void AM_View_Pane::showLayerByName(std::string_view name, bool isActive) {
 AM_Properties AM_View_Pane::getPropertyDescriptions() {
     constexpr Options start;
     return {
-        {"BlendMode", options_.blendMode, blendModeNames, start.blendMode},
+        {"BlendMode", options_.blendMode, blendModeNames, start.blendMode,
+         propertyInMenu("Blendmode")},
         {"Inset", options_.inset, 0, 10, start.inset, 1},
         {"Radius", options_.radius, 0, 30, start.radius, 0.1f},
         {"useOffscreen", options_.useOffscreen, start.useOffscreen},
-        {"keepOffscreenCached", options_.keepOffscreenCached, start.keepOffscreenCached},
-        {"filtersOnBackground", options_.filtersOnBackground, start.filtersOnBackground},
+        {"keepOffscreenCached", options_.keepOffscreenCached, start.keepOffscreenCached,
+         propertyInMenu("keepOffscreenCached")},
+        {"filtersOnBackground", options_.filtersOnBackground, start.filtersOnBackground,
+         propertyInMenu("filtersOnBackground")},
         {"isAboveOverlays", options_.isAboveOverlays, start.isAboveOverlays},
         {"Z Layer", levelMember(), 0, 127, 0},
         {"clickThrough", options_.clickThrough, start.clickThrough},
         {"disableStandardMenu", options_.disableStandardMenu, start.disableStandardMenu},
+        {"movable", options_.movable, noYesWords, start.movable, switchInMenu("movable")},
+        {"hideOnInit", options_.hideOnInit, noYesWords, start.hideOnInit,
+         switchInMenu("hideOnInit")},
+        {"RackMember", options_.rackMember, noYesWords, start.rackMember,
+         switchInMenu("RackMember")},
     };
 }
 
@@ -350,10 +343,10 @@ void AM_View_Pane::setProperty(std::string_view name, int id, std::string_view v
     AM_ViewControl::setProperty(name, id, value);
     if (name == "layer")
         readLayerRecord(id, value);
-    for (const PaneSwitch& row : paneSwitches) {
-        if (name == row.name && value == row.value)
-            options_.*row.option = value == "YES";
-    }
+    else if (name == "OScache" && value == "NO")
+        options_.keepOffscreenCached = false;
+    else if (name == "FxOnback" && value == "NO")
+        options_.filtersOnBackground = false;
     updateOverlays();
 }
 
@@ -377,16 +370,11 @@ void AM_View_Pane::readLayerRecord(int layer, std::string_view name) {
         setParameterValue(layerPort, kept);
 }
 
-void AM_View_Pane::outputControl(std::ostream& script) {
-    AM_ViewControl::outputControl(script);
+void AM_View_Pane::outputOwnRecords(std::ostream& script) {
     for (int layer = 0; layer < getNumLayers(); ++layer) {
         writeProperty(script, "layer", layer, getLayerName(layer));
         if (const AM_Graphic* graphic = layer > 0 ? getLayerGraphic(layer) : nullptr)
             writeProperty(script, "graphics", layer, graphic->getName());
-    }
-    for (const PaneSwitch& row : paneSwitches) {
-        if (row.isWritten && options_.*row.option)
-            writeProperty(script, row.name, 0, row.value);
     }
 }
 

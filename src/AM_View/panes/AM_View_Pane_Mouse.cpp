@@ -141,23 +141,7 @@ void AM_View_Pane::buildEditMenu() {
     addEmbedSelectionMenu(*this);
     addRenameLayerItem(*this,
                        [this](int layer, const std::string& name) { setLayerName(layer, name); });
-    addMenuSwitch(*this, "movable", options_.movable);
-    addMenuSwitch(*this, "hideOnInit", options_.hideOnInit);
-    addMenuSwitch(*this, "RackMember", options_.rackMember);
     addMenuSwitch(*this, "collapsible", options_.collapsible);
-    addMenuSwitch(*this, "keepOffscreenCached", options_.keepOffscreenCached);
-    addMenuSwitch(*this, "filtersOnBackground", options_.filtersOnBackground);
-
-    const int blendMenu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Blendmode");
-    for (std::size_t index = 0; index < std::size(blendModeNames); ++index) {
-        const auto mode = static_cast<AM_BlendMode>(index);
-        const auto choose = [this, mode] {
-            options_.blendMode = mode;
-            invalidate();
-        };
-        addMenuAction(*this, blendModeNames[index], choose,
-                      AM_Menu::checkMark(mode == options_.blendMode), blendMenu);
-    }
     viewMan().menus().addMenuSeparator();
     addToolItems();
 }

@@ -58,6 +58,41 @@ TEST(Properties, AreReadAndWrittenByTheirRows) {
     }
 }
 
+TEST(Properties, SwitchesAndCodesAreReadByTheWordsOfOldSkins) {
+    constexpr std::string_view orders[] = {"normal", "upsideDown"};
+    constexpr std::string_view anyIsYes[] = {"", "yes"};
+    constexpr std::string_view lowerCase[] = {"no", "yes"};
+    const std::array<const char*, 3> cases[] = {
+        {"order", "upsideDown", "order=upsideDown;"},
+        {"order", "vertical", ""},
+        {"iterate", "1", "iterate=yes;"},
+        {"touch", "NO", "touch=NO;"},
+        {"touch", "no", ""},
+        {"through", "yes", "through=yes;through=YES;"},  // two rows for one member
+        {"through", "YES", "through=yes;through=YES;"},
+        {"through", "NO", ""},
+        {"code", "FFFFFFFE", "code=FFFFFFFE;"},
+        {"code", "x", ""},
+    };
+    for (const auto& [name, text, written] : cases) {
+        bool isUpsideDown{}, iterates{}, isTouched{}, isThrough{};
+        uint32_t code{};
+        const AM_Properties rows{{"order", isUpsideDown, orders, false, {}},
+                                 {"iterate", iterates, anyIsYes, false, {}},
+                                 {"touch", isTouched, noYesWords, true, {}},
+                                 {"through", isThrough, lowerCase, false, {}},
+                                 {"through", isThrough, false},
+                                 {"code", code, AM_HexCode(), {}}};
+        rows.reset();
+        rows.read(name, text);
+        std::string records;
+        rows.forEachChanged([&](std::string_view row, const std::string& value) {
+            records += std::string(row) + "=" + value + ";";
+        });
+        EXPECT_EQ(records, written) << name << " " << text;
+    }
+}
+
 TEST(Properties, HostileValuesAreWrittenWithoutHarm) {
     Dial dial;
     dial.style = Dial::Style{200};

@@ -6,7 +6,6 @@
 #include "AM_View/Controls/browser/AM_View_PresetManager.h"
 #include "AM_View/Controls/browser/AM_View_PresetSelector.h"
 #include "AM_View/Controls/browser/BrowserSupport.h"
-#include "AM_View/Controls/common/AM_ControlRecords.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
@@ -211,7 +210,7 @@ void AM_View_PresetSaver::load(const std::filesystem::path& file) {
 void AM_View_PresetSaver::setProperty(std::string_view name, int id, std::string_view value) {
     AM_FontControl::setProperty(name, id, value);
     if (name == "clientpane")
-        clientPane_ = dynamic_cast<AM_View_Pane*>(findWantedControl(*this, name, value));
+        clientPane_ = dynamic_cast<AM_View_Pane*>(findWantedControl(name, value));
     const ModuleInfo* module =
         name == "module" ? viewInterface().findModuleIndex(std::string(value).c_str()) : nullptr;
     if (module) {

@@ -1,7 +1,6 @@
 // A button's value, its presses, its picture and its records.
 #include "AM_View/Controls/buttons/AM_View_Button.h"
 
-#include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/buttons/AM_HelpMenu.h"
 #include "AM_View/Controls/common/AM_Clicks.h"
 #include "AM_View/Controls/common/AM_ControlEdits.h"
@@ -25,6 +24,7 @@ constexpr std::string_view buttonColours[] = {"Background", "Border", "Text", "B
                                               "TextHilite"};
 constexpr std::string_view buttonGraphics[] = {"ButtonBackground", "ButtonForeGround",
                                                "ButtonONGraphic", "ButtonOFFGraphic"};
+constexpr std::string_view pushWords[] = {"No", "Yes"};
 constexpr int shortestPush = 3;  // ticks
 
 }  // namespace
@@ -248,48 +248,35 @@ void AM_View_Button::draw(AM_Context& context) {
 
 // ---- Records ----
 
-AM_SwitchRecords AM_View_Button::switchRecords() {
-    return {{"PushOnly", pushOnly, "Yes", 1, AM_SwitchRecord::OtherWords::undo}};
-}
-
 AM_Properties AM_View_Button::getPropertyDescriptions() {
     const AM_View_Button& ranged = master_ ? *master_ : *this;
     return {
         {"isMaster", isMaster_, false},
         {"onValue", onValue_, ranged.getMinValue(), ranged.getMaxValue(), 1, 1},
+        {"clientpane", clientPane_, {.id = 1}},
+        {"rivalpane", rivalPane_, {.id = 1}},
+        {"master", master_, {.id = 1}},
+        {"ActionID", command, AM_HexCode(), {.id = 1, .cloned = false}},
+        {"PushOnly", pushOnly, pushWords, false, {.id = 1, .cloned = false}},
     };
 }
 
 void AM_View_Button::setProperty(std::string_view name, int id, std::string_view value) {
-    if (name == "clientpane") {
-        setClientPane(findWantedControl(*this, name, value));
-    } else if (name == "rivalpane") {
-        rivalPane_ = findWantedControl(*this, name, value);
-    } else if (name == "master") {
-        auto* master = dynamic_cast<AM_View_Button*>(findWantedControl(*this, name, value));
-        master_ = master != this ? master : nullptr;
-    } else if (name == "ActionID") {
-        uint32_t code = 0;
-        AM_STD::SScanf(value, "%X", &code);
-        command = static_cast<AM_Command>(code);
-    } else if (name == "buttonAction") {
+    if (name == "buttonAction")
         setButtonActionProperty(value);
-    } else if (!readSwitchRecord(switchRecords(), name, value)) {
+    else
         AM_ViewControl::setProperty(name, id, value);
-    }
+}
+
+void AM_View_Button::propertyChanged(std::string_view name) {
+    if (name == "clientpane")
+        setClientPane(clientPane_);
+    else if (master_ == this)
+        master_.reset();
 }
 
 void AM_View_Button::outputProperties(std::ostream& script) {
     AM_ViewControl::outputProperties(script);
-    if (clientPane_)
-        writeProperty(script, "clientpane", 1, clientPane_->getName());
-    if (rivalPane_)
-        writeProperty(script, "rivalpane", 1, rivalPane_->getName());
-    if (master_)
-        writeProperty(script, "master", 1, master_->getName());
-    if (command != AM_Command::none)
-        writeProperty(script, "ActionID", 1, AM_STD::toText("%X", static_cast<uint32_t>(command)));
-    writeSwitchRecords(script, *this, switchRecords());
     outputButtonActions(script);
 }
 

@@ -2,7 +2,6 @@
 // actions.
 #pragma once
 
-#include "AM_View/Controls/common/AM_ControlRecords.h"
 #include "AM_View/Controls/common/AM_View_Delegates.h"
 #include "AM_View/Controls/common/View_ButtonAction.h"
 #include "AM_View/core/AM_Command.h"
@@ -50,6 +49,7 @@ public:
     AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
     void outputProperties(std::ostream& script) override;
+    void propertyChanged(std::string_view name) override;
     // The clone of a master is its mirror.
     void copySettingsTo(AM_ViewControl& clone) override;
     void buildEditMenu() override;
@@ -58,7 +58,6 @@ public:
 private:
     struct SettingEntry;
 
-    AM_SwitchRecords switchRecords();
     float getShownValue() const;
     void toggle();
     void selectOnMaster();

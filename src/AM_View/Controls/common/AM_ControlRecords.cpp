@@ -1,9 +1,6 @@
 #include "AM_View/Controls/common/AM_ControlRecords.h"
 
-#include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_ScriptOutput.h"
 
 bool readSwitchRecord(const AM_SwitchRecords& switches, std::string_view name,
@@ -24,13 +21,4 @@ void writeSwitchRecords(std::ostream& script, const AM_ViewControl& control,
             printRecord(script, "\nPROPERTY control='%s' name='%s' id='%d' value='%s'",
                         control.getName(), row.name, row.id, row.word);
     }
-}
-
-AM_ViewControl* findWantedControl(const AM_ViewControl& asker, std::string_view record,
-                                  std::string_view name) {
-    AM_ViewControl* control = asker.viewMan().tree().findControl(name);
-    if (!control)
-        AM_STD::trace("WOOOPS... %s wants %s %s, but it doesn't exist...\n", asker.getName(),
-                      record, name);
-    return control;
 }

@@ -1,4 +1,4 @@
-// The records of a script that stand beside a control's properties: switches, and other controls.
+// The switches of a control that its properties don't hold yet.
 #pragma once
 
 #include <iosfwd>
@@ -25,7 +25,3 @@ bool readSwitchRecord(const AM_SwitchRecords& switches, std::string_view name,
                       std::string_view value);
 void writeSwitchRecords(std::ostream& script, const AM_ViewControl& control,
                         const AM_SwitchRecords& switches);
-
-// The control that a record such as "clientpane" names; null and a trace line when there is none.
-AM_ViewControl* findWantedControl(const AM_ViewControl& asker, std::string_view record,
-                                  std::string_view name);

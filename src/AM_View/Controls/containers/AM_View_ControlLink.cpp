@@ -249,7 +249,7 @@ AM_Properties AM_View_ControlLink::getPropertyDescriptions() {
 
 void AM_View_ControlLink::setProperty(std::string_view name, int id, std::string_view value) {
     if (const auto link = std::ranges::find(links_, name, &Link::record); link != links_.end())
-        setLink(*link, findWantedControl(*this, name, value));
+        setLink(*link, findWantedControl(name, value));
     else if (!readSwitchRecord(switchRecords(), name, value))
         AM_ViewControl::setProperty(name, id, value);
 }

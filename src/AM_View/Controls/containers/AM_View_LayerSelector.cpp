@@ -262,7 +262,7 @@ AM_Properties AM_View_LayerSelector::getPropertyDescriptions() {
 
 void AM_View_LayerSelector::setProperty(std::string_view name, int id, std::string_view value) {
     if (name == "clientpane") {
-        if (AM_ViewControl* pane = findWantedControl(*this, name, value); pane && id < maximumPanes)
+        if (AM_ViewControl* pane = findWantedControl(name, value); pane && id < maximumPanes)
             setClientPane(pane, id);
     } else if (!readSwitchRecord(switchRecords(), name, value)) {
         AM_ViewControl::setProperty(name, id, value);

@@ -1,7 +1,6 @@
 // The order strip's link to its client, its animation and its picture.
 #include "AM_View/Controls/envelopes/AM_View_MultiOrder.h"
 
-#include "AM_View/Controls/common/AM_ControlRecords.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/envelopes/AM_View_Multipoint.h"
 #include "AM_View/Controls/envelopes/PartnerMenu.h"
@@ -67,8 +66,7 @@ void AM_View_MultiOrder::receiveMessage(AM_Object* sender, uint32_t message, uin
 void AM_View_MultiOrder::setProperty(std::string_view name, int id, std::string_view value) {
     AM_ViewControl::setProperty(name, id, value);
     if (name == stripClientRecord)
-        attachClient(
-            dynamic_cast<AM_View_Multipoint*>(findWantedControl(*this, "clientpane", value)));
+        attachClient(dynamic_cast<AM_View_Multipoint*>(findWantedControl("clientpane", value)));
 }
 
 void AM_View_MultiOrder::outputProperties(std::ostream& script) {

@@ -5,14 +5,14 @@
 #include "AM_View/Controls/captions/AM_CaptionControl.h"
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
-#include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewRegistry.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/dialogs/AM_Menu.h"
 
 namespace {
 
+constexpr std::string_view anyIsYes[] = {"", "yes"};
 constexpr AM_ValueRange plainChoiceRange{0.0f, 16.0f};
 constexpr int mostFollowingParameters = 7;
 constexpr uint32_t chooseValueCommand = 27;  // index: that of selectMenuValue; data: its parameter
@@ -262,49 +262,22 @@ void AM_ChoiceControl::resetAlienParameters() {
 
 // ---- Scripts and the GUI editor ----
 
-AM_SwitchRecords AM_ChoiceControl::switchRecords() {
-    using enum AM_SwitchRecord::OtherWords;
-    return {{"iterate", iterates_, "yes", 1, count},
-            {"invisibleDefault", hidesDefault_, "yes", 1, count}};
+AM_Properties AM_ChoiceControl::getPropertyDescriptions() {
+    const AM_Properties switches{
+        {"iterate", iterates_, anyIsYes, false, lateSwitchInMenu("iterate")},
+        {"invisibleDefault", hidesDefault_, anyIsYes, false, lateSwitchInMenu("invisible Default")},
+    };
+    return AM_FontControl::getPropertyDescriptions() + switches;
 }
 
 void AM_ChoiceControl::setProperty(std::string_view name, int id, std::string_view value) {
     AM_FontControl::setProperty(name, id, value);
-    if (!readSwitchRecord(switchRecords(), name, value))
-        readOldFontRecord(*this, "displayText", name, value);
-}
-
-void AM_ChoiceControl::outputProperties(std::ostream& script) {
-    AM_FontControl::outputProperties(script);
-    writeSwitchRecords(script, *this, switchRecords());
-}
-
-void AM_ChoiceControl::copySettingsTo(AM_ViewControl& clone) {
-    AM_FontControl::copySettingsTo(clone);
-    auto& copy = static_cast<AM_ChoiceControl&>(clone);
-    copy.iterates_ = iterates_;
-    copy.hidesDefault_ = hidesDefault_;
+    readOldFontRecord(*this, "displayText", name, value);
 }
 
 void AM_ChoiceControl::addContextMenuItems(AM_Menu::Menu& menu) {
-    const auto addSwitch = [&](std::string_view label, bool& member) {
-        const auto flip = [this, &member] {
-            member = !member;
-            invalidate();
-        };
-        menu.addAction(label, whileAlive(*this, flip)).setChecked(member);
-    };
     menu.addSeparator();
-    addSwitch("iterate", iterates_);
-    addSwitch("invisible Default", hidesDefault_);
-}
-
-void AM_ChoiceControl::buildEditMenu() {
-    AM_FontControl::buildEditMenu();
-    addEditMenuEntries();
-    viewMan().menus().addMenuSeparator();
-    addMenuSwitch(*this, "iterate", iterates_);
-    addMenuSwitch(*this, "invisible Default", hidesDefault_);
+    addPropertySwitches(menu);
 }
 
 bool AM_ChoiceControl::executeMenuCommand(const AM_MenuChoice& choice) {

@@ -1,7 +1,6 @@
 // The base of the controls that show one integer parameter by the name of its value.
 #pragma once
 
-#include "AM_View/Controls/common/AM_ControlRecords.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/knobs/AM_ValueNameTable.h"
 #include "AM_View/core/AM_FontControl.h"
@@ -33,11 +32,9 @@ public:
     void mouseWheel(int step, unsigned modifiers) override;
     bool handleMouseMove(vec2 previous, vec2 point) override;
 
+    AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputProperties(std::ostream& script) override;
-    void copySettingsTo(AM_ViewControl& clone) override;
     void addContextMenuItems(AM_Menu::Menu& menu) override;
-    void buildEditMenu() override;
     bool executeMenuCommand(const AM_MenuChoice& choice) override;
 
 protected:
@@ -48,8 +45,6 @@ protected:
 
     // The value or its names have changed.
     virtual void choiceChanged() {}
-    // Between the entries of the font and the control's switches.
-    virtual void addEditMenuEntries() {}
 
     bool hasKind(ParamKind kind) const { return getParamInfo() && getParamInfo()->kind == kind; }
     AM_ValueRange getRange() const;
@@ -70,7 +65,6 @@ protected:
     std::vector<const ParamInfo*> listFollowingParameters() const;
 
 private:
-    AM_SwitchRecords switchRecords();
     void followNames();
     void setAlienParameter(const ParamInfo& parameter, int index);
     std::optional<int> findNextValue(int direction) const;

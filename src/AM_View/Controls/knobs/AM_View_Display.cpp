@@ -124,28 +124,23 @@ AM_Properties AM_View_Display::displayProperties() {
         {"inactiveValue", inactiveValue_, -100, 100, 0},
         {"only On-Off Feedback", showsOnlyOnOff_, false},
         {"Drag Mode", dragMode_, dragModeNames, DragMode::automatic},
+        {"clientpane", clientPane_, {.menu = "Attach Pane", .id = 1}},
     };
 }
 
 AM_Properties AM_View_Display::getPropertyDescriptions() {
-    return AM_FontControl::getPropertyDescriptions() + displayProperties();
+    return AM_ChoiceControl::getPropertyDescriptions() + displayProperties();
 }
 
 void AM_View_Display::setProperty(std::string_view name, int id, std::string_view value) {
     AM_ChoiceControl::setProperty(name, id, value);
-    if (name == "clientpane") {
-        clientPane_ = dynamic_cast<AM_View_Pane*>(findWantedControl(*this, name, value));
-        if (getParamInfo())
-            choiceChanged();
-    } else if (name == "forceDrag") {
+    if (name == "forceDrag")
         dragMode_ = DragMode::forceDrag;
-    }
 }
 
-void AM_View_Display::outputProperties(std::ostream& script) {
-    AM_ChoiceControl::outputProperties(script);
-    if (clientPane_)
-        writeProperty(script, "clientpane", 1, clientPane_->getName());
+void AM_View_Display::propertyChanged(std::string_view name) {
+    if (name == "clientpane" && getParamInfo())
+        choiceChanged();
 }
 
 void AM_View_Display::copySettingsTo(AM_ViewControl& clone) {

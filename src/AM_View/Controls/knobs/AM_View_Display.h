@@ -35,14 +35,12 @@ public:
 
     AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputProperties(std::ostream& script) override;
     void copySettingsTo(AM_ViewControl& clone) override;
     void addContextMenuItems(AM_Menu::Menu& menu) override;
-    bool executeMenuCommand(const AM_MenuChoice& choice) override;
+    void propertyChanged(std::string_view name) override;
 
 protected:
     void choiceChanged() override;
-    void addEditMenuEntries() override;
 
 private:
     enum class DragMode { automatic, forceDrag, forceMenu };

@@ -180,16 +180,3 @@ void AM_View_Display::addContextMenuItems(AM_Menu::Menu& menu) {
     addAttachPaneMenu(menu, clientPane_);
     AM_ChoiceControl::addContextMenuItems(menu);
 }
-
-void AM_View_Display::addEditMenuEntries() {
-    viewMan().menus().addMenuSeparator();
-    addAttachPaneEntries(*this, clientPane_);
-}
-
-bool AM_View_Display::executeMenuCommand(const AM_MenuChoice& choice) {
-    if (choice.context != editMenuContext || choice.entry.command() != ControlCommand::attachPane)
-        return AM_ChoiceControl::executeMenuCommand(choice);
-    clientPane_ = dynamic_cast<AM_View_Pane*>(choice.entry.pointer<AM_ViewControl>());
-    invalidate();
-    return true;
-}

@@ -2,9 +2,6 @@
 
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/Controls/knobs/AM_ValuePainting.h"
-#include "AM_View/core/AM_MenuActions.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "Platform/AM_Input.h"
 
 namespace {
@@ -98,23 +95,7 @@ void AM_View_FaderBox::drawFader(AM_Context& context, int number) const {
                         fader.share());
 }
 
-void AM_View_FaderBox::setProperty(std::string_view name, int id, std::string_view value) {
-    if (name == "direction")
-        isVertical_ = value == "vertical";
-    AM_ViewControl::setProperty(name, id, value);
-}
-
-void AM_View_FaderBox::outputControl(std::ostream& script) {
-    AM_ViewControl::outputControl(script);
-    writeProperty(script, "direction", 0, isVertical_ ? "vertical" : "horizontal");
-}
-
-void AM_View_FaderBox::copySettingsTo(AM_ViewControl& clone) {
-    static_cast<AM_View_FaderBox&>(clone).isVertical_ = isVertical_;
-}
-
-void AM_View_FaderBox::buildEditMenu() {
-    AM_ViewControl::buildEditMenu();
-    viewMan().menus().addMenuSeparator();
-    addMenuSwitch(*this, "vertical", isVertical_);
+AM_Properties AM_View_FaderBox::getPropertyDescriptions() {
+    // The faders start upright, yet any other word than "vertical" lays them down.
+    return {{"direction", isVertical_, directionNames, false, directionUse}};
 }

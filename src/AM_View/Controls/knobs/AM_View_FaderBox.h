@@ -21,10 +21,7 @@ public:
     void mouseDrag(vec2 point) override;
     void draw(AM_Context& context) override;
 
-    void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputControl(std::ostream& script) override;
-    void copySettingsTo(AM_ViewControl& clone) override;
-    void buildEditMenu() override;
+    AM_Properties getPropertyDescriptions() override;
 
 private:
     AM_Rect getCell(int fader) const;

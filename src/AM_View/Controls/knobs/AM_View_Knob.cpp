@@ -175,6 +175,11 @@ AM_Properties AM_View_Knob::knobProperties() {
         {"normedMouseTravel", mouseTravel_, 0, 100, 0},
         {"MatrixRingRadius", ringDiameter_, 1, 99, 95, 1},
         {"MatrixRingWidth", ringWidth_, 1, 99, 4, 0.2f},
+        {"touchSelect", touchSelects_, noYesWords, true, switchInMenu("touchSelect")},
+        {"pointerSize", pointer_.size, 0, 100, 10, 1, {.early = true}},
+        {"pointerRadius", pointer_.orbit, 0, 100, 50, 1, {.early = true}},
+        // The same again, as older editors spell it.
+        {"mouseTravelInPercentageOfUISize", mouseTravel_, 0, 100, 0, 1, {.early = true}},
     };
 }
 
@@ -191,39 +196,13 @@ void AM_View_Knob::setQuantiseStep(float step, bool isModulo) {
 void AM_View_Knob::setProperty(std::string_view name, int id, std::string_view value) {
     AM_View_ModClient::setProperty(name, id, value);
     const float number = AM_STD::readFiniteNumber(value);
-    if (name == "touchSelect" && value == "NO") {
-        touchSelects_ = false;
-    } else if (name == "quantize") {
+    if (name == "quantize") {
         setQuantiseStep(number, false);
         AM_STD::trace("%s quantise->quantise_mod %f", getName(), number);
     } else if (name == "modulo") {
         setQuantiseStep(number, number != 0.0f);
         AM_STD::trace("%s modulo->quantise_mod %f", getName(), number);
-    } else if (name == "pointerSize") {
-        pointer_.size = number;
-    } else if (name == "pointerRadius") {
-        pointer_.orbit = number;
-    } else if (name == "mouseTravelInPercentageOfUISize") {
-        mouseTravel_ = AM_PixelRect::truncate(number);
     }
-}
-
-void AM_View_Knob::outputControl(std::ostream& script) {
-    AM_View_ModClient::outputControl(script);
-    if (!touchSelects_)
-        writeProperty(script, "touchSelect", 0, "NO");
-    if (pointer_.size != Pointer().size)
-        writeProperty(script, "pointerSize", 0, AM_STD::toText("%.2f", pointer_.size));
-    if (pointer_.orbit != Pointer().orbit)
-        writeProperty(script, "pointerRadius", 0, AM_STD::toText("%.2f", pointer_.orbit));
-    if (mouseTravel_ != 0)
-        writeProperty(script, "mouseTravelInPercentageOfUISize", 0, std::to_string(mouseTravel_));
-}
-
-void AM_View_Knob::copySettingsTo(AM_ViewControl& clone) {
-    auto& copy = static_cast<AM_View_Knob&>(clone);
-    copy.touchSelects_ = touchSelects_;
-    copy.pointer_ = pointer_;
 }
 
 // ---- The GUI editor ----
@@ -248,8 +227,7 @@ std::vector<AM_View_Knob::ValueCopy> AM_View_Knob::listValueCopies() {
 
 void AM_View_Knob::addContextMenuItems(AM_Menu::Menu& menu) {
     menu.addSeparator();
-    menu.addAction("touchSelect", whileAlive(*this, [this] { touchSelects_ = !touchSelects_; }))
-        .setChecked(touchSelects_);
+    addPropertySwitches(menu);
     for (const ValueCopy& entry : listValueCopies())
         menu.addAction(entry.label, whileAlive(*this, entry.perform));
     menu.addSeparator();
@@ -259,7 +237,6 @@ void AM_View_Knob::addContextMenuItems(AM_Menu::Menu& menu) {
 void AM_View_Knob::buildEditMenu() {
     AM_View_ModClient::buildEditMenu();
     viewMan().menus().addMenuSeparator();
-    addMenuSwitch(*this, "touchSelect", touchSelects_);
     for (const ValueCopy& entry : listValueCopies())
         addMenuAction(*this, entry.label, entry.perform);
     viewMan().menus().addMenuSeparator();

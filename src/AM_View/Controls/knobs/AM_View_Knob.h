@@ -44,8 +44,6 @@ public:
 
     AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputControl(std::ostream& script) override;
-    void copySettingsTo(AM_ViewControl& clone) override;
     void addContextMenuItems(AM_Menu::Menu& menu) override;
     void buildEditMenu() override;
 
@@ -56,8 +54,8 @@ protected:
 private:
     // In percent of the width.
     struct Pointer {
-        float size = 10.0f;
-        float orbit = 50.0f;  // its diameter
+        float size;
+        float orbit;  // its diameter
     };
     // An entry of the GUI editor that copies the present value into a setting.
     struct ValueCopy {
@@ -102,10 +100,10 @@ private:
     bool pointerOrbits_;
     bool backgroundNeedsValue_;
     bool usesModulo_;
-    bool touchSelects_ = true;  // a touch shows the layers that are called like the choice
-    float customScale_;         // change for each unit of a drag
-    float customSnap_;          // a drag lingers at its multiples
-    float radialExtent_;        // of the ring around the face, in radii
+    bool touchSelects_;   // a touch shows the layers that are called like the choice
+    float customScale_;   // change for each unit of a drag
+    float customSnap_;    // a drag lingers at its multiples
+    float radialExtent_;  // of the ring around the face, in radii
     float quantiseStep_;
     int mouseTravel_;  // of a drag through the range, in percent of the editor's height
     float ringDiameter_;

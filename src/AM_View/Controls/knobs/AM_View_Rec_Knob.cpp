@@ -30,6 +30,7 @@ AM_View_Rec_Knob::AM_View_Rec_Knob(AM_ViewMan& viewMan, const AM_Rect& bounds)
     : AM_ViewControl(viewMan, bounds, type) {
     setupPortsAndResources(
         {.ports = recKnobPorts, .graphics = recKnobGraphics, .flags = ControlFlag::timer});
+    AM_View_Rec_Knob::getPropertyDescriptions().reset();
 }
 
 // ---- Ports ----
@@ -150,19 +151,8 @@ void AM_View_Rec_Knob::draw(AM_Context& context) {
 
 // ---- Scripts and menus ----
 
-void AM_View_Rec_Knob::setProperty(std::string_view name, int id, std::string_view value) {
-    if (name == "recParamOffset")
-        stepDistance_ = AM_PixelRect::truncate(AM_STD::readFiniteNumber(value));
-    AM_ViewControl::setProperty(name, id, value);
-}
-
-void AM_View_Rec_Knob::outputControl(std::ostream& script) {
-    AM_ViewControl::outputControl(script);
-    writeProperty(script, "recParamOffset", 0, std::to_string(stepDistance_));
-}
-
-void AM_View_Rec_Knob::copySettingsTo(AM_ViewControl& clone) {
-    static_cast<AM_View_Rec_Knob&>(clone).stepDistance_ = stepDistance_;
+AM_Properties AM_View_Rec_Knob::getPropertyDescriptions() {
+    return {{"recParamOffset", stepDistance_, 0, largestOfferedDistance, 0, 1, fixedUse}};
 }
 
 void AM_View_Rec_Knob::buildEditMenu() {

@@ -33,9 +33,7 @@ public:
     void mouseDoubleClick(vec2 point, unsigned modifiers) override;
     void draw(AM_Context& context) override;
 
-    void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputControl(std::ostream& script) override;
-    void copySettingsTo(AM_ViewControl& clone) override;
+    AM_Properties getPropertyDescriptions() override;
     void buildEditMenu() override;
     bool executeMenuCommand(const AM_MenuChoice& choice) override;
 
@@ -54,7 +52,7 @@ private:
 
     AM_PortPosition value_{*this, valuePort, {0.0f, 100.0f, 50.0f}};
     AM_ValueNameTable menuNames_;
-    int stepDistance_ = 0;
+    int stepDistance_;
     std::optional<Take> take_;
     AM_ValuePress press_;
 };

@@ -3,11 +3,9 @@
 
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/Controls/knobs/AM_ValuePainting.h"
-#include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewNames.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AudioModulesFrame/preferences/PreferenceDescriptor.h"
@@ -19,6 +17,7 @@ constexpr AM_PortDescriptor sliderPorts[] = {
     {"Feedback", polledPortKinds},
     {"Snapping", PortKind::complex | PortKind::bytes | PortKind::structure}};
 constexpr std::string_view sliderColours[] = {"Background", "Border", "Value"};
+constexpr std::string_view orderNames[] = {"normal", "upsideDown"};
 
 constexpr ValueName iterativeModeNames[] = {"Off", "Only Buttons", "All"};
 constexpr PreferenceDescriptor iterativeModePreference{"Slider", "Iterative Mode", "Off",
@@ -188,55 +187,25 @@ void AM_View_Slider::MC_drawModulation(AM_Context& context, float depth,
 
 AM_Properties AM_View_Slider::sliderProperties() {
     return {
-        {"leftInset", insets_.left, 0, 16, 0, 1},     {"rightInset", insets_.right, 0, 16, 0, 1},
-        {"topInset", insets_.top, 0, 16, 0, 1},       {"bottomInset", insets_.bottom, 0, 16, 0, 1},
-        {"feedbackIsValue", feedbackIsValue_, false}, {"wantRTZ", returnsToDefault_, false},
+        {"leftInset", insets_.left, 0, 16, 0, 1},
+        {"rightInset", insets_.right, 0, 16, 0, 1},
+        {"topInset", insets_.top, 0, 16, 0, 1},
+        {"bottomInset", insets_.bottom, 0, 16, 0, 1},
+        {"feedbackIsValue", feedbackIsValue_, false},
+        {"wantRTZ", returnsToDefault_, false},
         {"enableRelative", enablesRelative_, true},
+        {"direction", isVertical_, directionNames, false, directionUse},
+        {"order", isUpsideDown_, orderNames, false, switchInMenu("upsideDown")},
     };
 }
 
 AM_Properties AM_View_Slider::getPropertyDescriptions() {
-    return AM_View_ModClient::getPropertyDescriptions() + sliderProperties();
-}
-
-void AM_View_Slider::setProperty(std::string_view name, int id, std::string_view value) {
-    if (name == "direction") {
-        isVertical_ = value == "vertical";
-    } else if (name == "order") {
-        isUpsideDown_ = value == "upsideDown";
-    } else if (name == "clientpane" && id >= 0 && id < std::ssize(layers_.clients)) {
-        if (AM_ViewControl* pane = viewMan().tree().findControl(value))
-            layers_.clients[static_cast<std::size_t>(id)] = pane;
-    }
-    AM_View_ModClient::setProperty(name, id, value);
-}
-
-void AM_View_Slider::outputControl(std::ostream& script) {
-    AM_View_ModClient::outputControl(script);
-    writeProperty(script, "direction", 0, isVertical_ ? "vertical" : "horizontal");
-    if (isUpsideDown_)
-        writeProperty(script, "order", 0, "upsideDown");
-}
-
-void AM_View_Slider::outputProperties(std::ostream& script) {
-    AM_View_ModClient::outputProperties(script);
-    for (std::size_t slot = 0; slot < layers_.clients.size(); ++slot) {
-        if (const AM_ViewControl* pane = layers_.clients[slot])
-            writeProperty(script, "clientpane", static_cast<int>(slot), pane->getName());
-    }
-}
-
-void AM_View_Slider::copySettingsTo(AM_ViewControl& clone) {
-    auto& copy = static_cast<AM_View_Slider&>(clone);
-    copy.isVertical_ = isVertical_;
-    copy.isUpsideDown_ = isUpsideDown_;
+    return AM_View_ModClient::getPropertyDescriptions() + sliderProperties() +
+           AM_Properties::ofEach("clientpane", layers_.clients);
 }
 
 void AM_View_Slider::buildEditMenu() {
     AM_View_ModClient::buildEditMenu();
-    viewMan().menus().addMenuSeparator();
-    addMenuSwitch(*this, "vertical", isVertical_);
-    addMenuSwitch(*this, "upsideDown", isUpsideDown_);
     viewMan().menus().addMenuSeparator();
     addConverterMenu(*this);
     viewMan().menus().addMenuSeparator();

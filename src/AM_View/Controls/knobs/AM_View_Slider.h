@@ -49,10 +49,6 @@ public:
     void draw(AM_Context& context) override;
 
     AM_Properties getPropertyDescriptions() override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputControl(std::ostream& script) override;
-    void outputProperties(std::ostream& script) override;
-    void copySettingsTo(AM_ViewControl& clone) override;
     void buildEditMenu() override;
     bool executeMenuCommand(const AM_MenuChoice& choice) override;
 
@@ -104,8 +100,8 @@ private:
     bool feedbackIsValue_;
     bool returnsToDefault_;
     bool enablesRelative_;
-    bool isVertical_ = false;
-    bool isUpsideDown_ = false;
+    bool isVertical_;
+    bool isUpsideDown_;
     IterativeMode iterativeMode_ = IterativeMode::off;
 
     Drag drag_ = Drag::none;

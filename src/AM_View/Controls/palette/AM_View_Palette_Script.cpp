@@ -1,6 +1,5 @@
 // What scripts and the GUI editor set in a palette: its style, its clients, the looks of its cells.
 #include "AM_STD/AM_Trace.h"
-#include "AM_View/Controls/common/AM_ControlRecords.h"
 #include "AM_View/Controls/palette/AM_View_Palette.h"
 #include "AM_View/Controls/palette/PaletteSatellite.h"
 #include "AM_View/core/AM_MenuActions.h"
@@ -83,10 +82,10 @@ void AM_View_Palette::applyCustomisations() {
 void AM_View_Palette::setProperty(std::string_view name, int id, std::string_view value) {
     const CellField* field = std::ranges::find(cellFields, name, &CellField::record);
     if (name == "client") {
-        if (auto* client = dynamic_cast<iPaletteClient*>(findWantedControl(*this, name, value)))
+        if (auto* client = dynamic_cast<iPaletteClient*>(findWantedControl(name, value)))
             connectClient(*client, true);
     } else if (name == "satellite") {
-        if (auto* target = dynamic_cast<AM_View_Palette*>(findWantedControl(*this, name, value)))
+        if (auto* target = dynamic_cast<AM_View_Palette*>(findWantedControl(name, value)))
             createSatellite(id, *target);
     } else if (field == std::end(cellFields)) {
         AM_ViewControl::setProperty(name, id, value);

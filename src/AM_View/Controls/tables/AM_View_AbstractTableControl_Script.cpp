@@ -1,5 +1,4 @@
 // A table's records in a skin, and its entries in the GUI editor's menu.
-#include "AM_View/Controls/common/AM_ControlRecords.h"
 #include "AM_View/Controls/tables/AM_View_AbstractTableControl.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
@@ -40,10 +39,10 @@ AM_Properties AM_View_AbstractTableControl::getPropertyDescriptions() {
 void AM_View_AbstractTableControl::setProperty(std::string_view name, int id,
                                                std::string_view value) {
     if (name == deleteAllPaneRecord) {
-        if (AM_ViewControl* pane = findWantedControl(*this, name, value))
+        if (AM_ViewControl* pane = findWantedControl(name, value))
             deleteAllPane_ = pane;
     } else if (name == masterTableRecord) {
-        AM_ViewControl* control = findWantedControl(*this, name, value);
+        AM_ViewControl* control = findWantedControl(name, value);
         if (auto* master = dynamic_cast<AM_View_AbstractTableControl*>(control))
             setMasterTable(*master);
     }

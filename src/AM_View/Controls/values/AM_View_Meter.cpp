@@ -1,11 +1,7 @@
 #include "AM_View/Controls/values/AM_View_Meter.h"
 
-#include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/common/AM_ValueBar.h"
-#include "AM_View/core/AM_MenuActions.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
@@ -19,6 +15,9 @@ constexpr AM_PortDescriptor meterPorts[] = {{"Meter Value", PortKind::numbers | 
 constexpr std::string_view meterColours[] = {"Background", "Border", "Value",  "Value2", "Value3",
                                              "Value4",     "Value5", "Value6", "Value7", "Value8"};
 constexpr std::string_view meterGraphics[] = {"MeterBackground", "MeterValue", "MeterHandle"};
+
+constexpr std::string_view anyIsYes[] = {"", "Yes"};
+constexpr AM_SettingUse updateUse{.menu = "ModuleUpdate", .early = true, .cloned = false};
 
 constexpr int idleRecordPause = 4;  // ticks
 constexpr float meterTolerance = 0.01f;
@@ -35,6 +34,7 @@ AM_View_Meter::AM_View_Meter(AM_ViewMan& viewMan, const AM_Rect& bounds)
                             .colours = meterColours,
                             .graphics = meterGraphics,
                             .flags = ControlFlag::timer});
+    AM_View_Meter::getPropertyDescriptions().reset();
 }
 
 // ---- Values ----
@@ -182,52 +182,22 @@ void AM_View_Meter::drawSurround(AM_Context& context) {
 
 // ---- Scripts and the GUI editor ----
 
-AM_SwitchRecords AM_View_Meter::switchRecords() {
-    constexpr auto anyWord = AM_SwitchRecord::OtherWords::count;
+AM_Properties AM_View_Meter::getPropertyDescriptions() {
+    const AM_SettingUse lampUse{.early = true, .always = isRunningLight_};
     return {
-        {"ModuleUpdate", updatesModule_, "Yes", 0, anyWord},
-        {"Dimming", dims_, "Yes", 0, anyWord},
-        {"RunningLight", isRunningLight_, "Yes", 0, anyWord},
+        {"direction", isVertical_, directionNames, false, directionUse},
+        {"ModuleUpdate", updatesModule_, anyIsYes, false, updateUse},
+        {"Dimming", dims_, anyIsYes, false, switchInMenu("Dimming")},
+        {"RunningLight", isRunningLight_, anyIsYes, false, switchInMenu("RunningLight")},
+        {"runningStep", lampStart_, 0, 1, 0, 0.01f, lampUse},
+        {"runningRange", lampRange_, 0, 1, 1, 0.01f, lampUse},
     };
 }
 
-void AM_View_Meter::setProperty(std::string_view name, int id, std::string_view value) {
-    if (name == "direction")
-        isVertical_ = value == "vertical";
-    else if (name == "runningStep")
-        AM_STD::SScanf(value, "%f", &lampStart_);
-    else if (name == "runningRange")
-        AM_STD::SScanf(value, "%f", &lampRange_);
-    else if (!readSwitchRecord(switchRecords(), name, value))
-        AM_ViewControl::setProperty(name, id, value);
-}
-
-void AM_View_Meter::outputControl(std::ostream& script) {
-    AM_ViewControl::outputControl(script);
-    writeProperty(script, "direction", 0, isVertical_ ? "vertical" : "horizontal");
-    writeSwitchRecords(script, *this, switchRecords());
-    if (isRunningLight_) {
-        writeProperty(script, "runningStep", 0, AM_STD::toText("%.2f", lampStart_));
-        writeProperty(script, "runningRange", 0, AM_STD::toText("%.2f", lampRange_));
-    }
-}
-
 void AM_View_Meter::copySettingsTo(AM_ViewControl& clone) {
-    auto& copy = static_cast<AM_View_Meter&>(clone);
-    copy.isVertical_ = isVertical_;
-    copy.dims_ = dims_;
     if (!isRunningLight_)
         return;
+    auto& copy = static_cast<AM_View_Meter&>(clone);
     copy.connectParameterPort(valuePort, getParamInfo(valuePort));
-    copy.isRunningLight_ = true;
     copy.lampStart_ = lampStart_ + lampRange_;
-    copy.lampRange_ = lampRange_;
-}
-
-void AM_View_Meter::buildEditMenu() {
-    AM_ViewControl::buildEditMenu();
-    viewMan().menus().addMenuSeparator();
-    addMenuSwitch(*this, "vertical", isVertical_);
-    for (const AM_SwitchRecord& row : switchRecords())
-        addMenuSwitch(*this, row.name, row.member);
 }

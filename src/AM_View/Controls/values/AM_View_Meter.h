@@ -1,7 +1,6 @@
 // Shows what the engine measures: a level, a lamp of a running light, marks, or sixteen channels.
 #pragma once
 
-#include "AM_View/Controls/common/AM_ControlRecords.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AudioModulesFrame/description/AM_MultiMeterRecord.h"
 
@@ -20,11 +19,9 @@ public:
     void timer() override;
     void draw(AM_Context& context) override;
 
-    void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputControl(std::ostream& script) override;
+    AM_Properties getPropertyDescriptions() override;
     // The clone of a lamp is the next lamp of its chain.
     void copySettingsTo(AM_ViewControl& clone) override;
-    void buildEditMenu() override;
 
 private:
     // A record that stays as it is gets read less often.
@@ -33,7 +30,6 @@ private:
         int countdown = 0;
     };
 
-    AM_SwitchRecords switchRecords();
     void pollRecord(Port port, PolledRecord& polled);
     void pollValue();
     bool looksAlike(float first, float second) const;
@@ -51,10 +47,10 @@ private:
     float value_ = 0.0f;
     PolledRecord marks_;
     PolledRecord surround_;
-    bool isVertical_ = false;
-    bool updatesModule_ = false;  // a new value refreshes the controls of the value's module
-    bool dims_ = false;           // the lamp fades across its window
+    bool isVertical_;
+    bool updatesModule_;  // a new value refreshes the controls of the value's module
+    bool dims_;           // the lamp fades across its window
     bool isRunningLight_ = false;
-    float lampStart_ = 0.0f;  // the values at which the lamp is lit
-    float lampRange_ = 1.0f;
+    float lampStart_;  // the values at which the lamp is lit
+    float lampRange_;
 };

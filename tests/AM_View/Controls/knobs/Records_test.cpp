@@ -52,7 +52,7 @@ TEST(ValueControlRecords, EveryPropertySurvivesSavingAtBothEndsAndAtItsDefault) 
             AM_ViewControl& saved = rig.control("Saved");
             for (const auto& [name, value] : records)
                 rig.tell("Saved", name, value);
-            for (const AM_View_Property& row : saved.getPropertyDescriptions()) {
+            for (const AM_View_Property& row : saved.getPropertyDescriptions().inspected()) {
                 if (row.kind != AM_View_Property::Kind::text)
                     row.setNumber(row.*end);
             }
@@ -64,7 +64,7 @@ TEST(ValueControlRecords, EveryPropertySurvivesSavingAtBothEndsAndAtItsDefault) 
             rig.addToSkin(script);
             AM_ViewControl& loaded = rig.control("Saved");
             const AM_Properties rows = loaded.getPropertyDescriptions();
-            for (const AM_View_Property& row : saved.getPropertyDescriptions())
+            for (const AM_View_Property& row : saved.getPropertyDescriptions().inspected())
                 EXPECT_EQ(rows.find(row.name)->toText(), row.toText()) << type << " " << row.name;
             EXPECT_EQ(recordsOf(loaded), script);
             loaded.setName("After");
