@@ -1,4 +1,5 @@
-# Checks every #include below src/ against the floors and rooms of Rooms.cmake.
+# Checks every #include below src/ against the floors and rooms of Rooms.cmake, and that no two
+# messages have the same number: their headers don't all know each other.
 cmake_minimum_required(VERSION 3.25)
 
 # Gives each room a height (its folder's floor, then its own) and a circle of rooms that it knows.
@@ -33,6 +34,25 @@ function(check_include source room path)
     endif()
 endfunction()
 
+# Gives each number to the first message that has it.
+function(check_message_numbers source)
+    file(STRINGS ${SOURCE}/${source} records
+         REGEX "^(struct|using) |^ +static constexpr uint32_t number = [0-9]+;")
+    foreach(line IN LISTS records)
+        if(line MATCHES "^(struct|using) ([A-Za-z_]+)")
+            set(name ${CMAKE_MATCH_2})
+        endif()
+        if(line MATCHES "(Notice<|number = )([0-9]+)")
+            set(number ${CMAKE_MATCH_2})
+            get_property(holder GLOBAL PROPERTY message_${number})
+            if(holder)
+                message(SEND_ERROR "${name} in src/${source} has the number of ${holder}")
+            endif()
+            set_property(GLOBAL PROPERTY message_${number} ${name})
+        endif()
+    endforeach()
+endfunction()
+
 file(GLOB_RECURSE sources RELATIVE ${SOURCE} ${SOURCE}/*.h ${SOURCE}/*.cpp)
 foreach(source IN LISTS sources)
     get_filename_component(room "${source}" DIRECTORY)
@@ -40,6 +60,7 @@ foreach(source IN LISTS sources)
         message(SEND_ERROR "src/${room} is no room of cmake/Rooms.cmake")
         continue()
     endif()
+    check_message_numbers(${source})
     file(STRINGS ${SOURCE}/${source} includes REGEX "^ *# *include ")
     foreach(line IN LISTS includes)
         if(line MATCHES "include +\"([^\"]*)\"")

@@ -153,8 +153,9 @@ function(vantor_tests)
     set(programs ${names} PARENT_SCOPE)
 endfunction()
 
-# Fails the build when a folder includes one that stands above it or beside it.
+# Fails the build when a folder includes one that stands above it or beside it, or when two messages
+# have the same number.
 add_custom_target(CheckFloors
     COMMAND ${CMAKE_COMMAND} -DSOURCE=${CMAKE_SOURCE_DIR}/src
             -P ${CMAKE_SOURCE_DIR}/cmake/CheckFloors.cmake
-    COMMENT "Checking that no folder includes one above it")
+    COMMENT "Checking the floors and the numbers of messages")

@@ -3,8 +3,8 @@
 #include "AM_CLAP/AM_CLAP_Dispatcher.h"
 #include "AM_CLAP/AM_CLAP_Host.h"
 #include "AM_CLAP/AM_CLAP_ParameterChanges.h"
+#include "AM_View/core/AM_ControlMessages.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 namespace {
@@ -77,9 +77,8 @@ bool AM_CLAP_View_Interface::setSize(uint32_t width, uint32_t height) {
 
 void AM_CLAP_View_Interface::requestResize(float width, float height) {
     AM_Hosted_View_Interface::requestResize(width, height);
-    withEditor([](AM_Editor& editor) {
-        editor.getViewMan().sendMessage(0, AM_Message_SizeChanged, 0, nullptr);
-    });
+    withEditor(
+        [](AM_Editor& editor) { editor.getViewMan().sendMessage(0, AM_Message_SizeChanged{}); });
 }
 
 void AM_CLAP_View_Interface::askHostForSize(AM_EditorSize size) {

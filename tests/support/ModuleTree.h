@@ -31,9 +31,9 @@ public:
         uint32_t sources = 1;
         uint32_t modules = 0;
         uint32_t circuits = 0;
-        sender_.sendMessage(0, AM_Message_NumberModSources, 0, &sources);
-        sender_.sendMessage(0, AM_Message_NumberModules, 0, &modules);
-        sender_.sendMessage(0, AM_Message_NumberCircuits, 0, &circuits);
+        sender_.sendMessage(0, AM_Message_NumberModSources{sources});
+        sender_.sendMessage(0, AM_Message_NumberModules{modules});
+        sender_.sendMessage(0, AM_Message_NumberCircuits{circuits});
 
         channels_.resize(numChannels * AM_SIZE_BUFFER);
         lanes_.resize(sources * AM_SIZE_LANE);

@@ -72,8 +72,8 @@ void RenderHarness::addModule(AM_AudioObject* module) {
 void RenderHarness::start() {
     uint32_t numLanes = numHarnessLanes;
     uint32_t numModules = 0;
-    host_.broadcast(nullptr, 0, AM_Message_NumberModSources, 0, &numLanes);
-    host_.broadcast(nullptr, 0, AM_Message_NumberModules, 0, &numModules);
+    host_.broadcast(nullptr, 0, AM_Message_NumberModSources{numLanes});
+    host_.broadcast(nullptr, 0, AM_Message_NumberModules{numModules});
     for (auto& voice : voices_)
         voice->globals.numLanes = numLanes;
 

@@ -18,7 +18,7 @@ Step sizeStep(float vec2::*axis, float from, float to) {
         control.invalidate();
         control.setSize(size);
         control.invalidate();
-        parent->receiveMessage(&control, AM_Message_SizeChanged, 0, nullptr);
+        parent->receiveMessage(&control, AM_Message_SizeChanged{});
     };
 }
 

@@ -31,8 +31,8 @@ void addEmbedSelectionMenu(AM_ViewControl& container) {
         AM_STD::trace("wanna send AM_Message_PaneEmbedToLayerReply");
         if (AM_ViewControl* selection = container.viewMan().selection().getFocusedControl()) {
             AM_STD::trace("sending!");
-            selection->selectionMessage(container, AM_Message_PaneEmbedToLayerReply,
-                                        1u << container.getCurrentLayer(), nullptr);
+            selection->selectionMessage(
+                container, AM_Message_PaneEmbedToLayerReply{1u << container.getCurrentLayer()});
         }
     };
     viewMan.menus().addMenuSeparator();

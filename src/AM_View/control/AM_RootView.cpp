@@ -126,12 +126,12 @@ bool AM_RootView::snapToGrid(vec2 point, vec2& correction) const {
     return snapAxis(point.y, correction.y) || snapsX;
 }
 
-void AM_RootView::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message == AM_Message_ToggleGrid)
+void AM_RootView::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_ToggleGrid>())
         toggleGrid();
-    else if (message == AM_Message_EditorToolsShown && viewMan().editing().isEditorReady())
+    else if (message.is<AM_Message_EditorToolsShown>() && viewMan().editing().isEditorReady())
         bindToolFields();
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 void AM_RootView::bindToolFields() {
@@ -162,7 +162,7 @@ bool AM_RootView::mouseDown(vec2 point, unsigned) {
         viewMan().pointer().clearEventGuard();
         viewMan().keys().handleKeyEvent(*key, 0);
     } else {
-        sendMessage(0, AM_Message_BackgroundClick, 0, nullptr);
+        sendMessage(0, AM_Message_BackgroundClick{});
     }
     return false;
 }

@@ -74,8 +74,8 @@ void AM_RootView::buildEditMenu() {
         if (!entry.key)
             viewMan().menus().addMenuSeparator();
         else
-            addMenuAction(*this, entry.text, [this, key = std::string(entry.key)]() mutable {
-                viewMan().receiveMessage(this, AM_Message_KeyCommand, 0, key.data());
+            addMenuAction(*this, entry.text, [this, key = entry.key] {
+                viewMan().receiveMessage(this, AM_Message_KeyCommand{key});
             });
     }
 }

@@ -45,7 +45,7 @@ AM_ViewControl::~AM_ViewControl() {
     releasePorts();
     unsubscribe();
     if (isDisposed())
-        sendMessage(0, AM_Message_ControlDeleted, 0, nullptr);
+        sendMessage(0, AM_Message_ControlDeleted{});
     leaveSelection();
     viewMan_.tree().forgetControl(*this);
 }

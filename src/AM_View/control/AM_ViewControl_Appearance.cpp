@@ -79,7 +79,7 @@ void AM_ViewControl::setColour(AM_Colour* colour, int slot) {
     }
     storeColour(colour, slot);
     if (viewMan_.editing().isGeometryBroadcast())
-        tellClones(AM_Message_MasterColour, slot, colour);
+        tellClones(AM_Message_MasterColour{slot, colour});
 }
 
 void AM_ViewControl::setGraphic(AM_Graphic* graphic, int slot) {
@@ -90,7 +90,7 @@ void AM_ViewControl::setGraphic(AM_Graphic* graphic, int slot) {
     }
     storeGraphic(graphic, slot);
     if (viewMan_.editing().isGeometryBroadcast())
-        tellClones(AM_Message_MasterGraphic, slot, graphic);
+        tellClones(AM_Message_MasterGraphic{slot, graphic});
 }
 
 void AM_ViewControl::setColourByName(AM_Colour* colour, std::string_view slotName) {
@@ -107,7 +107,7 @@ void AM_ViewControl::setGraphicByName(AM_Graphic* graphic, std::string_view slot
             continue;
         control->storeGraphic(graphic, slot);
         if (viewMan_.editing().isGeometryBroadcast())
-            control->tellClones(AM_Message_MasterGraphic, slot, graphic);
+            control->tellClones(AM_Message_MasterGraphic{slot, graphic});
     }
 }
 

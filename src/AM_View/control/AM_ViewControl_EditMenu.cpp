@@ -75,16 +75,15 @@ void createControlAt(AM_ViewControl& container, const AM_ControlType& type, vec2
     pushCreationUndo(control);
     container.viewMan().history().commitUndoStep();
     container.invalidate();
-    container.sendMessage(0, AM_Message_ControlCreated, 0, &control);
+    container.sendMessage(0, AM_Message_ControlCreated{});
 }
 
 void addListenersMenu(AM_ViewControl& control) {
     const int menu = control.viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Listeners");
     for (int slot = 0; slot < control.getNumListeners(); ++slot) {
-        int slotMenu =
+        const int slotMenu =
             control.viewMan().menus().addSubMenu(menu, control.getListenerDescriptor(slot)->name);
-        control.sendMessage(AM_TYPE_ViewControl, AM_Message_CollectPortProviders,
-                            static_cast<uint32_t>(slot), &slotMenu);
+        control.sendMessage(AM_TYPE_ViewControl, AM_Message_CollectPortProviders{slotMenu, slot});
     }
 }
 

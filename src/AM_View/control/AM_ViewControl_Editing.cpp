@@ -115,10 +115,9 @@ std::vector<AM_ViewControl*> AM_ViewControl::getSelectionFromHere() {
     return selection;
 }
 
-void AM_ViewControl::selectionMessage(AM_Object& receiver, uint32_t message, uint32_t value,
-                                      void* data) {
+void AM_ViewControl::selectionMessage(AM_Object& receiver, AM_Message message) {
     for (AM_ViewControl* control : getSelectionFromHere())
-        receiver.receiveMessage(control, message, value, data);
+        receiver.receiveMessage(control, message);
 }
 
 void AM_ViewControl::dumpSelection() {

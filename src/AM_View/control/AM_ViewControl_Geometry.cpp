@@ -79,10 +79,8 @@ void AM_ViewControl::growBy(const AM_Growth& growth) {
                std::max(bounds_.width + growth.left + growth.right, smallestControlSide),
                std::max(bounds_.height + growth.top + growth.bottom, smallestControlSide)};
     invalidate();
-    if (viewMan_.editing().isGeometryBroadcast()) {
-        AM_Growth data = growth;
-        tellClones(AM_Message_MasterResized, 0, &data);
-    }
+    if (viewMan_.editing().isGeometryBroadcast())
+        tellClones(AM_Message_MasterResized{growth});
     boundsChanged();
 }
 
@@ -134,7 +132,7 @@ void AM_ViewControl::setVisibleWithSiblings(bool visible, uint32_t layers) {
 
 bool AM_ViewControl::ensureVisible() {
     if (!isVisible() && getParent())
-        getParent()->receiveMessage(this, AM_Message_RevealControl, 0, nullptr);
+        getParent()->receiveMessage(this, AM_Message_RevealControl{});
     return isVisible();
 }
 

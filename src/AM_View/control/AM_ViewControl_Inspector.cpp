@@ -85,8 +85,8 @@ void fillSlotRows(const InspectorList& list, AM_ViewControl& control, int numSlo
     if (&list == &colourRows)
         showRows(*container, "*i*Ctrl_Co%d", 1, numSlots, nullptr,
                  [&](AM_ViewControl& swatch, int slot) {
-                     swatch.receiveMessage(&control, AM_Message_SelectColour,
-                                           static_cast<uint32_t>(slot), control.getColour(slot));
+                     swatch.receiveMessage(&control,
+                                           AM_Message_SelectColour{slot, control.getColour(slot)});
                  });
     layOutRider(list, *container, numRows);
 }

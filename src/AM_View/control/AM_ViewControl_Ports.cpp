@@ -336,12 +336,10 @@ void AM_ViewControl::tellListeners(AM_Port& port, const AM_PortValue& value) {
     if (port.listeners.empty() || port.isTellingListeners)
         return;
     const ScopedFlag telling(port.isTellingListeners, true);
-    AM_PortValue data = value;
     const std::vector<AM_ControlRef<>> listeners(port.listeners.begin(), port.listeners.end());
     for (AM_ViewControl* listener : listeners) {
         if (listener && listener != this)
-            listener->receiveMessage(this, AM_Message_PortValueChanged,
-                                     static_cast<uint32_t>(port.number), &data);
+            listener->receiveMessage(this, AM_Message_PortValueChanged{port.number, value});
     }
 }
 

@@ -7,7 +7,7 @@
 namespace AM_DisplayInfo {
 
 // The task's thread writes while the GUI thread reads: every operation is safe on any thread.
-// AM_Message_InfoProgress carries the address of a std::shared_ptr<Progress>.
+// AM_Message_InfoProgress hands it over.
 class Progress {
 public:
     virtual ~Progress() = default;

@@ -26,7 +26,7 @@ public:
     // Corrects each axis on which the point lies just past a line of the grid; true when one was.
     bool snapToGrid(vec2 point, vec2& correction) const;
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void listenerValueChanged(int listener, const AM_PortValue& value) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;
     void drawForeground(AM_Context& context) override;

@@ -18,7 +18,6 @@
 #include "AM_View/core/AM_ControlRef.h"
 #include "AM_View/core/AM_ControlType.h"
 #include "AM_View/drawing/AM_GuiObject.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/description/AM_MenuRegistry.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesView.h"
 
@@ -106,7 +105,7 @@ public:
     // For AM_ControlRef.
     std::weak_ptr<const void> getLife() const { return life_; }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     virtual View_AbstractButtonActionProvider* getButtonActionProvider() { return nullptr; }
 
     // ---- The tree ----
@@ -475,7 +474,7 @@ public:
     // This control and the selected ones behind it.
     std::vector<AM_ViewControl*> getSelectionFromHere();
     // Each of them sends it to the receiver.
-    void selectionMessage(AM_Object& receiver, uint32_t message, uint32_t value, void* data);
+    void selectionMessage(AM_Object& receiver, AM_Message message);
     void dumpSelection();
     void showBoundsInInfoLine();
 
@@ -557,13 +556,13 @@ private:
     const AM_Port* findModulePort(uint32_t flags, int sourceIndex) const;
 
     void forget(AM_ViewControl& deleted);
-    void offerInMenu(AM_Object* sender, uint32_t message, uint32_t value, void* data);
-    void offerColour(AM_Colour& colour, const AM_ColourOffer& offer);
+    void offerInMenu(AM_Object* sender, AM_Message message);
+    void offerColour(AM_Colour& colour, int menu, int slot);
     void offerPorts(AM_ViewControl& asker, int listener, int menu);
-    void tellClones(uint32_t message, int slot, void* data);
+    void tellClones(AM_Message message);
     bool readPrototype(std::string_view name);
     void outputRows(std::ostream& script, bool early);
-    void followPrototype(uint32_t message, int slot, void* data);
+    void followPrototype(AM_Message message);
 
     bool beginPlayGesture(vec2 point, unsigned modifiers);
     void endPlayGesture();

@@ -80,7 +80,7 @@ public:
     bool isBeingDeleted() const { return isBeingDeleted_; }
 
     const char* getName() const override { return "ViewMan"; }
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     // The engine's text messages.
     void receiveCom(std::string_view subject, std::string_view body);
 

@@ -66,7 +66,7 @@ public:
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     void timer() override;
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     AM_ViewControl* getControlInPoint(vec2 point) override;
 
     // ---- The mouse: the menu of skins and sizes, moving, and else the parent's ----

@@ -6,8 +6,8 @@
 #include <string>
 
 // When the input ends, accept() gets the text unless the user cancelled. Then the control receives
-// the message that a text input has ended, with the index 0 for accepted or 1 for cancelled, and
-// the user value as its data. Neither happens once the control is gone.
+// the message that a text input has ended, with the user value. Neither happens once the control is
+// gone.
 struct AM_TextRequest {
     static constexpr std::size_t maxCapacity = 1024;
 

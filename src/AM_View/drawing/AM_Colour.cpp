@@ -3,8 +3,8 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/drawing/AM_GuiMessages.h"
 #include "AM_View/drawing/AM_ScriptOutput.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
 
 #include <atomic>
 #include <charconv>
@@ -190,10 +190,11 @@ void AM_Colour::writeShownRecords(std::ostream& script) const {
     }
 }
 
-void AM_Colour::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message != AM_Message_OutputRecord) {
-        AM_GuiObject::receiveMessage(sender, message, value, data);
-    } else if (data && !isStop()) {
-        writeShownRecords(*static_cast<std::ostream*>(data));
+void AM_Colour::receiveMessage(AM_Object* sender, AM_Message message) {
+    const auto* record = message.as<AM_Message_OutputRecord>();
+    if (!record) {
+        AM_GuiObject::receiveMessage(sender, message);
+    } else if (!isStop()) {
+        writeShownRecords(record->script);
     }
 }

@@ -80,7 +80,7 @@ public:
 
     // Scripts. A shown gradient answers AM_Message_OutputRecord for itself and its stops.
     void writeRecord(std::ostream& script) const;
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
 
 private:
     bool isStop() const { return isElement_ && getParent(); }

@@ -3,12 +3,7 @@
 
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
-
-namespace {
-
-constexpr uint32_t identifyMessage = 12;
-
-}  // namespace
+#include "AM_View/drawing/AM_GuiMessages.h"
 
 AM_GuiObject::AM_GuiObject(iView_Owner* owner)
     : owner_(owner), objectId_(owner ? owner->newObjectId() : 0) {
@@ -36,11 +31,11 @@ AM_GuiObject* AM_GuiObject::findByName(std::string_view name) {
     return findInChain<AM_GuiObject>(this, [name](auto& object) { return object.name_ == name; });
 }
 
-void AM_GuiObject::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message == identifyMessage) {
+void AM_GuiObject::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_Identify>()) {
         AM_STD::trace("GUI object %s, id %u", name_, objectId_);
     }
-    AM_Tree::receiveMessage(sender, message, value, data);
+    AM_Tree::receiveMessage(sender, message);
 }
 
 void AM_GuiObject::dump() {

@@ -89,7 +89,7 @@ public:
 
     // An InterCom message that was addressed to this object by name.
     virtual void receiveCom(std::string_view /*subject*/, std::string_view /*body*/) {}
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
 
     // Traces the object, its subtree and the siblings behind it.
     virtual void dump();

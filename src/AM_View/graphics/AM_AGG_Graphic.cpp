@@ -2,7 +2,7 @@
 #include "AM_View/graphics/AM_AGG_Graphic.h"
 
 #include "AM_View/drawing/AM_AGG_Context.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AM_View/drawing/AM_GuiMessages.h"
 
 namespace {
 
@@ -126,12 +126,12 @@ const AM_Context& AM_AGG_Graphic::getScaledCopy(int width, int height) {
     return *scaledCopies_.emplace_back(std::move(copy));
 }
 
-void AM_AGG_Graphic::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                    void* data) {
-    if (message == AM_Message_ViewInitialized) {
+void AM_AGG_Graphic::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_ViewInitialized>()) {
         scaledCopies_.clear();
-    } else if (message == AM_Message_LoadImages && data && getUseCount() > 0 && !picture_) {
-        takeOrRequestPicture(*static_cast<AM_ImageRequests*>(data));
+    } else if (const auto* wanted = message.as<AM_Message_LoadImages>();
+               wanted && getUseCount() > 0 && !picture_) {
+        takeOrRequestPicture(wanted->requests);
     }
-    AM_PngGraphic::receiveMessage(sender, message, value, data);
+    AM_PngGraphic::receiveMessage(sender, message);
 }

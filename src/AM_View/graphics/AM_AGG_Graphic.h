@@ -23,7 +23,7 @@ public:
     // The display gamma that the owner's preference "Graphics Gamma" stands for.
     float getGamma() const;
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
 
 protected:
     bool rebuild() override;

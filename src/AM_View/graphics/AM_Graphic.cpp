@@ -3,8 +3,8 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/drawing/AM_GuiMessages.h"
 #include "AM_View/drawing/AM_ScriptOutput.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
 
 #include <atomic>
 
@@ -90,7 +90,7 @@ void AM_Graphic::setLevel(float level) {
 }
 
 void AM_Graphic::announceChange() {
-    sendMessage(AM_TYPE_ViewControl | AM_TYPE_ViewGraphic, AM_Message_GraphicChanged, 0, this);
+    sendMessage(AM_TYPE_ViewControl | AM_TYPE_ViewGraphic, AM_Message_GraphicChanged{*this});
 }
 
 float& AM_Graphic::ownAdjustment(Adjustment which) {
@@ -165,12 +165,12 @@ void AM_Graphic::writeProperty(std::ostream& script, std::string_view name, int 
     writeProperty(script, name, id, toScriptNumber(value));
 }
 
-void AM_Graphic::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message == AM_Message_OutputRecord && data && isShown()) {
-        writeRecord(*static_cast<std::ostream*>(data));
-    } else if (message == AM_Message_OutputProperties && data && isShown()) {
-        writeRecordPass2(*static_cast<std::ostream*>(data));
+void AM_Graphic::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* record = message.as<AM_Message_OutputRecord>(); record && isShown()) {
+        writeRecord(record->script);
+    } else if (const auto* pass2 = message.as<AM_Message_OutputProperties>(); pass2 && isShown()) {
+        writeRecordPass2(pass2->script);
     } else {
-        AM_GuiObject::receiveMessage(sender, message, value, data);
+        AM_GuiObject::receiveMessage(sender, message);
     }
 }

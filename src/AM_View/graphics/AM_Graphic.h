@@ -97,7 +97,7 @@ public:
     virtual void writeRecord(std::ostream& script);
     // For records that refer to other graphics.
     virtual void writeRecordPass2(std::ostream& /*script*/) {}
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
 
 protected:
     // This graphic's share of invalidate() and of setLevel().

@@ -2,8 +2,8 @@
 #include "AM_View/graphics/AM_MultiFrameGraphic.h"
 
 #include "AM_STD/AM_Text.h"
+#include "AM_View/drawing/AM_GuiMessages.h"
 #include "AM_View/graphics/AM_PngGraphic.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
 
 void AM_MultiFrameGraphic::setName(std::string_view name) {
     AM_Graphic::setName(name);
@@ -121,9 +121,8 @@ void AM_MultiFrameGraphic::paintFrame(int index, AM_Context& context, const AM_R
     }
 }
 
-void AM_MultiFrameGraphic::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                          void* data) {
-    if (message != AM_Message_OutputRecord || getUseCount() > 0) {
-        AM_Graphic::receiveMessage(sender, message, value, data);
+void AM_MultiFrameGraphic::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (!message.is<AM_Message_OutputRecord>() || getUseCount() > 0) {
+        AM_Graphic::receiveMessage(sender, message);
     }
 }

@@ -29,7 +29,7 @@ public:
     // The last frame's for too large an index, empty without frames.
     std::string_view getFrameName(int index) const;
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
 
 protected:
     void takeLevel(float level) override;

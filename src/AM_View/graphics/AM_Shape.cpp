@@ -4,7 +4,7 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AM_View/drawing/AM_GuiMessages.h"
 
 AM_Shape::AM_Shape(iView_Owner* owner, int themeIndex, std::string_view displayName)
     : AM_Graphic(owner, themeIndex) {
@@ -140,10 +140,10 @@ void AM_Shape::writeRecord(std::ostream& script) {
     }
 }
 
-void AM_Shape::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message == AM_Message_ColourChanged && data &&
-        std::ranges::count(colours_, static_cast<AM_Colour*>(data)) > 0) {
+void AM_Shape::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* changed = message.as<AM_Message_ColourChanged>();
+        changed && std::ranges::count(colours_, &changed->colour) > 0) {
         announceChange();
     }
-    AM_Graphic::receiveMessage(sender, message, value, data);
+    AM_Graphic::receiveMessage(sender, message);
 }

@@ -45,7 +45,7 @@ public:
     void restore() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
     void writeRecord(std::ostream& script) override;
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
 
 protected:
     // With a display name the shape is named after it and its object id.

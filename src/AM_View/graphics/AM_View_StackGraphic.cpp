@@ -3,7 +3,7 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AM_View/drawing/AM_GuiMessages.h"
 
 namespace {
 
@@ -25,9 +25,9 @@ void tellFromOuterFolders(AM_ViewNode& folder) {
         folder.rename(AM_STD::toText("%d %s", number, name));
 }
 
-bool showsGraphic(AM_View_StackElement& element, const void* graphic) {
+bool showsGraphic(AM_View_StackElement& element, const AM_Graphic& graphic) {
     const auto* image = dynamic_cast<AM_View_StackImage*>(&element);
-    return image && graphic && image->getGraphic() == graphic;
+    return image && image->getGraphic() == &graphic;
 }
 
 }  // namespace
@@ -108,16 +108,16 @@ void AM_View_StackGraphic::paint(AM_Context& context, const AM_Rect& rect,
     picture.drawInto(context, rect);
 }
 
-void AM_View_StackGraphic::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                          void* data) {
-    if (message == AM_Message_GraphicChanged && root_) {
+void AM_View_StackGraphic::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* changed = message.as<AM_Message_GraphicChanged>(); changed && root_) {
         bool isConcerned = false;
-        root_->forEachElement(
-            [&](AM_View_StackElement& element) { isConcerned |= showsGraphic(element, data); });
+        root_->forEachElement([&](AM_View_StackElement& element) {
+            isConcerned |= showsGraphic(element, changed->graphic);
+        });
         if (isConcerned)
             announceChange();
     }
-    AM_Graphic::receiveMessage(sender, message, value, data);
+    AM_Graphic::receiveMessage(sender, message);
 }
 
 // ---- Records ----

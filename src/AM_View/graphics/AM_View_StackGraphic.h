@@ -30,7 +30,7 @@ public:
     void paint(AM_Context& context, const AM_Rect& rect, const AM_PaintOptions& options) override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
     void writeRecordPass2(std::ostream& script) override;
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
 
 private:
     void StackHasChanged() override { announceChange(); }

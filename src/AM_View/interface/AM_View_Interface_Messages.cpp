@@ -51,8 +51,7 @@ void AM_View_Interface::deliverCom(std::string_view text) {
     if ((typeMask & AM_TYPE_ViewMan) != 0) {
         viewMan_->receiveCom(message.command, message.value);
     } else if (typeMask != 0) {
-        AM_TextCommand command{comSubject_, comBody_};
-        viewMan_->sendMessage(typeMask, AM_Message_InterComCommand, 0, &command);
+        viewMan_->sendMessage(typeMask, AM_Message_InterComCommand{comSubject_, comBody_});
     }
     for (const std::string& name : message.getNames()) {
         if (AM_ViewControl* const control = viewMan_->tree().findControl(name))

@@ -1,11 +1,11 @@
 // Modulation sources and their use, the slots of the matrix, and the targets of the XY pads.
 #include "AM_STD/AM_Text.h"
+#include "AM_View/core/AM_ControlMessages.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
 
 #include <algorithm>
 #include <bit>
@@ -97,12 +97,12 @@ void AM_View_Interface::updateModulatorsInUse(bool force) {
     for (int bit = 0; bit < numBits && bit + 1 < std::ssize(modulators_); ++bit) {
         if ((changed >> bit & 1) == 0)
             continue;
-        char* const name = modulators_[bit + 1].text;
+        const char* const name = modulators_[bit + 1].text;
         const bool isInUse = (inUse >> bit & 1) != 0;
         setModuleInUseByName(name, isInUse);
-        root->sendMessage(AM_TYPE_ViewControl, AM_Message_SourceInUse, isInUse, name);
+        root->sendMessage(AM_TYPE_ViewControl, AM_Message_SourceInUse{name, isInUse});
     }
-    root->sendMessage(AM_TYPE_ViewControl, AM_Message_ModulesInUse, 0, nullptr);
+    root->sendMessage(AM_TYPE_ViewControl, AM_Message_ModulesInUse{});
 }
 
 const ModuleInfo* AM_View_Interface::markModule(const ModuleInfo* module, bool isInUse) {

@@ -2,8 +2,8 @@
 #include "AM_View/manager/AM_ImageLoader.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/drawing/AM_GuiMessages.h"
 #include "AM_View/graphics/AM_PixelMapCache.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/basics/AM_Object.h"
 #include "Platform/AM_Platform.h"
 
@@ -17,7 +17,7 @@ void AM_ImageLoader::tick(AM_Object& sender, int64_t now) {
     if (!isRunning_ || now < firstPassTime_ || isDecoding_.load(std::memory_order_acquire))
         return;
     AM_ImageRequests wanted;
-    sender.sendMessage(0, AM_Message_LoadImages, 0, &wanted);
+    sender.sendMessage(0, AM_Message_LoadImages{wanted});
     stop();
     if (wanted.requests.empty())
         return;

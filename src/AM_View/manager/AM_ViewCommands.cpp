@@ -20,13 +20,18 @@
 
 namespace {
 
+template <typename Notice>
+void tellBrowser(AM_ViewControl& root) {
+    root.sendMessage(0, Notice{mainPresetListName});
+}
+
 // What the preset browser's controls carry out.
-constexpr std::pair<AM_Command, AM_Message> browserCommands[] = {
-    {AM_Command::folderUp, AM_Message_FolderUp},
-    {AM_Command::clearFolder, AM_Message_FolderRoot},
-    {AM_Command::restorePreset, AM_Message_RestorePreset},
-    {AM_Command::showDirectory, AM_Message_DirectoryView},
-    {AM_Command::showSearch, AM_Message_SearchView},
+constexpr std::pair<AM_Command, void (*)(AM_ViewControl& root)> browserCommands[] = {
+    {AM_Command::folderUp, tellBrowser<AM_Message_FolderUp>},
+    {AM_Command::clearFolder, tellBrowser<AM_Message_FolderRoot>},
+    {AM_Command::restorePreset, tellBrowser<AM_Message_RestorePreset>},
+    {AM_Command::showDirectory, tellBrowser<AM_Message_DirectoryView>},
+    {AM_Command::showSearch, tellBrowser<AM_Message_SearchView>},
 };
 
 // With their codes for alignRectTo.
@@ -169,10 +174,9 @@ void executeTabledCommand(AM_ViewMan& viewMan, AM_Command command) {
         if (code == command)
             alignSelection(viewMan, alignment);
     }
-    for (const auto& [code, message] : browserCommands) {
-        std::string listName = mainPresetListName;
+    for (const auto& [code, tell] : browserCommands) {
         if (code == command && viewMan.tree().getRootControl())
-            viewMan.tree().getRootControl()->sendMessage(0, message, 0, listName.data());
+            tell(*viewMan.tree().getRootControl());
     }
 }
 

@@ -53,8 +53,7 @@ void AM_ViewInfoLines::setInfoLineShown(int index, bool shown) {
         return;
     }
     if (AM_ViewControl* display = getFirstDisplay())
-        display->receiveMessage(&viewMan_, AM_Message_InfoLine, static_cast<uint32_t>(index),
-                                &line);
+        display->receiveMessage(&viewMan_, AM_Message_InfoLine{index, line});
 }
 
 void AM_ViewInfoLines::followParameter(const AM_Port& port, const AM_PortValue& value) {
@@ -86,6 +85,5 @@ void AM_ViewInfoLines::presetNameChanged() {
     AM_ViewControl* display = getFirstDisplay();
     if (!list || !display)
         return;
-    std::string name = list->getCurrentName();
-    display->receiveMessage(&viewMan_, AM_Message_PresetName, 0, name.data());
+    display->receiveMessage(&viewMan_, AM_Message_PresetName{list->getCurrentName()});
 }

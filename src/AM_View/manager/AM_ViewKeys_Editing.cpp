@@ -52,8 +52,7 @@ void togglePanel(AM_ViewMan& viewMan, const ToolPanel& tool) {
     panel->setVisibleForLayer(true);
     if (AM_RootView* root = viewMan.tree().getRootView(); root && tool.bindsFields) {
         bindCloneMode(viewMan);
-        uint32_t instanceNumber = viewMan.getUIInstanceNumber();
-        root->receiveMessage(&viewMan, AM_Message_EditorToolsShown, 0, &instanceNumber);
+        root->receiveMessage(&viewMan, AM_Message_EditorToolsShown{viewMan.getUIInstanceNumber()});
     }
 }
 
@@ -122,7 +121,7 @@ bool switchTool(AM_ViewMan& viewMan, char32_t key) {
     else if (key == 'h')
         editing.setGeometryBroadcast(!editing.isGeometryBroadcast());
     else if (key == 'g' && viewMan.tree().getRootView())
-        viewMan.tree().getRootView()->receiveMessage(&viewMan, AM_Message_ToggleGrid, 0, nullptr);
+        viewMan.tree().getRootView()->receiveMessage(&viewMan, AM_Message_ToggleGrid{});
     else
         return false;
     return true;

@@ -3,6 +3,7 @@
 
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_ControlMessages.h"
 #include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewCommands.h"
@@ -31,7 +32,6 @@
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/iArchiveReceiver.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "Platform/AM_Input.h"
 #include "Platform/AM_Platform.h"
 
@@ -192,13 +192,13 @@ double AM_ViewMan::getMillisecondsSinceStart() const {
     return static_cast<double>(AM_Platform::nowNanoseconds() - startTime_) * 1e-6;
 }
 
-void AM_ViewMan::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message == AM_Message_PresetChanged)
+void AM_ViewMan::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_PresetChanged>())
         clock().requestRefreshAll();
-    else if (message == AM_Message_KeyCommand && data)
-        pressKeyCommand(*this, static_cast<const char*>(data));
-    else if (message == AM_Message_MissingResources && data)
-        *static_cast<uint32_t*>(data) = skins().isShowingMissingResources() ? 1 : 0;
+    else if (const auto* command = message.as<AM_Message_KeyCommand>())
+        pressKeyCommand(*this, command->key);
+    else if (const auto* missing = message.as<AM_Message_MissingResources>())
+        missing->areShown = skins().isShowingMissingResources();
     else
-        AM_Object::receiveMessage(sender, message, value, data);
+        AM_Object::receiveMessage(sender, message);
 }

@@ -1,4 +1,5 @@
 // The editor in its window: size and scale.
+#include "AM_View/core/AM_ControlMessages.h"
 #include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
@@ -9,7 +10,6 @@
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "Platform/AM_Window.h"
 
 void AM_ViewMan::attachWindow(AM_Display* display, AM_Window* window) {
@@ -34,7 +34,7 @@ void AM_ViewMan::setScale(float scale) {
     const vec2 size = getSizeInPixels();
     getContext()->setScaleAndSize(scale, size.x, size.y);
     viewInterface_.requestResize(size.x, size.y);
-    sendMessage(0, AM_Message_SizeChanged, 0, nullptr);
+    sendMessage(0, AM_Message_SizeChanged{});
     painter().redrawAll();
 }
 

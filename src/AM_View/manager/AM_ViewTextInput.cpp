@@ -152,8 +152,8 @@ void AM_ViewTextInput::abortTextInput(bool cancelled) {
     if (input->control && !cancelled && request.accept)
         request.accept(std::string(AM_STD::cutAtCharacter(request.text, request.capacity - 1)));
     if (input->control)
-        input->control->receiveMessage(&viewMan_, AM_Message_TextEdited, cancelled ? 1 : 0,
-                                       reinterpret_cast<void*>(request.userValue));
+        input->control->receiveMessage(&viewMan_,
+                                       AM_Message_TextEdited{cancelled, request.userValue});
 }
 
 void AM_ViewTextInput::commitTextInput() {

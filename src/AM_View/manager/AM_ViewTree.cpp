@@ -80,8 +80,8 @@ void AM_ViewTree::setActiveLayerName(std::string_view name) {
     if (!rootControl_)
         return;
     const auto announce = [this](std::string layer, bool isEntered) {
-        rootControl_->sendMessage(AM_TYPE_ViewControl, AM_Message_ShowLayerByName, isEntered,
-                                  layer.data());
+        rootControl_->sendMessage(AM_TYPE_ViewControl,
+                                  AM_Message_ShowLayerByName{layer, isEntered});
     };
     const std::string entered(AM_STD::cutAtCharacter(name, AM_GuiObject::maximumNameLength));
     if (const std::string left = activeLayerName_; !left.empty() && left != entered)

@@ -149,8 +149,7 @@ void AM_View_Pane::selectLayer(int wanted) {
     updateCollapse(layer);
     storeCurrentLayer(layer);
     showCurrentLayer();
-    sendMessage(AM_TYPE_ViewControl, AM_Message_LayerChanged, static_cast<uint32_t>(layer),
-                nullptr);
+    sendMessage(AM_TYPE_ViewControl, AM_Message_LayerChanged{layer});
     invalidate();
 }
 
@@ -252,33 +251,24 @@ void AM_View_Pane::revealLayerOf(const AM_ViewControl& child) {
 
 // ---- Messages ----
 
-void AM_View_Pane::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
+void AM_View_Pane::receiveMessage(AM_Object* sender, AM_Message message) {
     const auto senderControl = [&] { return dynamic_cast<AM_ViewControl*>(sender); };
-    switch (message) {
-        case AM_Message_PaneEmbedToLayerReply:
-            if (AM_ViewControl* control = senderControl())
-                embed(*control, value);
-            break;
-        case AM_Message_ViewInitialized:
-            if (options_.hideOnInit && (!isOpenedByButton_ || viewMan().editing().isEditMode()))
-                setVisibleForLayer(false);
-            break;
-        case AM_Message_ShowLayerByName:
-            if (data)
-                showLayerByName(messageData<const char>(data), value != 0);
-            break;
-        case AM_Message_RevealControl:
-            if (const AM_ViewControl* child = senderControl())
-                revealLayerOf(*child);
-            break;
-        case AM_Message_GraphicChanged:
-            if (data && data == getBackground())
-                invalidate();
-            break;
-        default:
-            break;
+    if (const auto* reply = message.as<AM_Message_PaneEmbedToLayerReply>()) {
+        if (AM_ViewControl* control = senderControl())
+            embed(*control, reply->layers);
+    } else if (message.is<AM_Message_ViewInitialized>()) {
+        if (options_.hideOnInit && (!isOpenedByButton_ || viewMan().editing().isEditMode()))
+            setVisibleForLayer(false);
+    } else if (const auto* wanted = message.as<AM_Message_ShowLayerByName>()) {
+        showLayerByName(wanted->name, wanted->isShown);
+    } else if (message.is<AM_Message_RevealControl>()) {
+        if (const AM_ViewControl* child = senderControl())
+            revealLayerOf(*child);
+    } else if (const auto* changed = message.as<AM_Message_GraphicChanged>()) {
+        if (&changed->graphic == getBackground())
+            invalidate();
     }
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 void AM_View_Pane::embed(AM_ViewControl& control, uint32_t layers) {

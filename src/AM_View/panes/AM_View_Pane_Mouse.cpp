@@ -173,8 +173,7 @@ void AM_View_Pane::reassignRackMember(int moduleId) {
         return;
     AM_STD::trace("setting first layer name to %s", module->shortName);
     setLayerName(0, module->shortName);
-    ModuleInfo record = *module;
-    getParent()->receiveMessage(this, AM_Message_RackMemberModule, 0, &record);
+    getParent()->receiveMessage(this, AM_Message_RackMemberModule{*module});
 }
 
 bool AM_View_Pane::executeMenuCommand(const AM_MenuChoice& choice) {

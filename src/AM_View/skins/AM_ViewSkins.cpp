@@ -95,8 +95,7 @@ void AM_ViewSkins::announceSkin(uint32_t typeMask) {
     AM_ViewControl& editorRoot = *viewMan_.tree().getRootControl();
     std::vector<const PreferenceDescriptor*> descriptors;
     editorRoot.registerPreferences(descriptors);
-    uint32_t instanceNumber = viewMan_.getUIInstanceNumber();
-    editorRoot.sendMessage(typeMask, AM_Message_ViewInitialized, 0, &instanceNumber);
+    editorRoot.sendMessage(typeMask, AM_Message_ViewInitialized{viewMan_.getUIInstanceNumber()});
     viewMan_.history().updateUndoButtons();
     viewMan_.clock().scheduleModulatorActivityUpdate(true);
 }

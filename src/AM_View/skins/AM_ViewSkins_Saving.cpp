@@ -58,24 +58,24 @@ void writeDefaults(std::ostream& script, AM_PreferencesView* preferences) {
 }
 
 // Those of another theme may have the same names.
-void writeGraphics(std::ostream& script, AM_ViewMan& viewMan, uint32_t message) {
+void writeGraphics(AM_ViewMan& viewMan, AM_Message message) {
     const int theme = static_cast<int>(viewMan.themes().getSkinState());
     viewMan.getHost()->forEach(AM_TYPE_ViewGraphic, [&](AM_Object& object) {
         const auto* graphic = dynamic_cast<const AM_Graphic*>(&object);
         if (graphic && (graphic->getId() == 0 || graphic->getId() == theme))
-            object.receiveMessage(&viewMan, message, 0, &script);
+            object.receiveMessage(&viewMan, message);
     });
 }
 
 void writeColoursAndGraphics(std::ostream& script, AM_ViewMan& viewMan) {
     if (viewMan.resources().getColourRoot()) {
         writeBanner(script, coloursTitle);
-        viewMan.sendMessage(AM_TYPE_ViewColour, AM_Message_OutputRecord, 0, &script);
+        viewMan.sendMessage(AM_TYPE_ViewColour, AM_Message_OutputRecord{script});
     }
     if (viewMan.resources().getGraphicsRoot()) {
         writeBanner(script, graphicsTitle);
-        writeGraphics(script, viewMan, AM_Message_OutputRecord);
-        writeGraphics(script, viewMan, AM_Message_OutputProperties);
+        writeGraphics(viewMan, AM_Message_OutputRecord{script});
+        writeGraphics(viewMan, AM_Message_OutputProperties{script});
     }
 }
 
@@ -163,7 +163,7 @@ void AM_ViewSkins::saveSetup() {
         return;
     if (isOnlyPlayed(*root))
         return AM_STD::trace("%s wasn't loaded for editing, and isn't saved", getSetupPath());
-    root->sendMessage(AM_TYPE_ViewControl, AM_Message_RemoveDisposed, 0, nullptr);
+    root->sendMessage(AM_TYPE_ViewControl, AM_Message_RemoveDisposed{});
 
     std::ostringstream script;
     writeDefaults(script, viewMan_.preferences().getPreferencesView());

@@ -45,7 +45,7 @@ void AM_ViewSkins::runScript(std::string_view text, bool editable) {
 }
 
 void AM_ViewSkins::broadcastDotLine(AM_ScriptLine& line, int count) {
-    viewMan_.sendMessage(0, AM_Message_OutputSetup, static_cast<uint32_t>(count), &line);
+    viewMan_.sendMessage(0, AM_Message_OutputSetup{line, count});
 }
 
 void AM_ViewSkins::setViewProperty(std::string_view name, int id, std::string_view value) {

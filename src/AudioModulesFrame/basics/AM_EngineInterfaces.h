@@ -1,6 +1,8 @@
 // What an instance's engine shares with its host, its voices and its core module.
 #pragma once
 
+#include "AudioModulesFrame/basics/AM_Message.h"
+
 #include <cstdint>
 #include <functional>
 #include <string_view>
@@ -54,7 +56,7 @@ public:
     // A text message for the editor.
     virtual void queueMessage(std::string_view addressees, std::string_view command,
                               std::string_view value) = 0;
-    virtual void tellAudioMan(uint32_t message) = 0;
+    virtual void tellAudioMan(AM_Message message) = 0;
 };
 
 // The host's thread pool. The format sets the first member before `engage` when its host has one,

@@ -32,16 +32,16 @@ void AM_Object::clearTypeFlags(uint32_t flags) {
         host_->followFlags(*this);
 }
 
-void AM_Object::sendMessage(uint32_t typeMask, uint32_t message, uint32_t value, void* data) {
+void AM_Object::sendMessage(uint32_t typeMask, AM_Message message) {
     if (host_)
-        host_->broadcast(this, typeMask, message, value, data);
+        host_->broadcast(this, typeMask, message);
 }
 
-void AM_Object::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message == AM_Message_HostClosing)
+void AM_Object::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_HostClosing>())
         host_ = nullptr;
-    else if (message == AM_Message_Introduce && sender)
-        sender->receiveMessage(this, value, AM_Message_Introduce, data);
+    else if (const auto* request = message.as<AM_Message_Introduce>(); request && sender)
+        sender->receiveMessage(this, request->answer);
 }
 
 AM_Tree::~AM_Tree() {
@@ -176,7 +176,7 @@ void AM_ObjectHost::walk(uint32_t typeMask, const Visit& visit) {
 
 AM_ObjectHost::~AM_ObjectHost() {
     walk(0, [this](AM_Object& object) {
-        object.receiveMessage(nullptr, AM_Message_HostClosing, 0, this);
+        object.receiveMessage(nullptr, AM_Message_HostClosing{});
         object.host_ = nullptr;
         AM_STD::trace("Object still alive while shutting down: %s", object.getName());
     });
@@ -217,11 +217,10 @@ void AM_ObjectHost::closeGaps() {
     count_ -= std::exchange(numGaps_, 0);
 }
 
-void AM_ObjectHost::broadcast(AM_Object* sender, uint32_t typeMask, uint32_t message,
-                              uint32_t value, void* data) {
+void AM_ObjectHost::broadcast(AM_Object* sender, uint32_t typeMask, AM_Message message) {
     walk(typeMask, [&](AM_Object& object) {
         if (&object != sender)
-            object.receiveMessage(sender, message, value, data);
+            object.receiveMessage(sender, message);
     });
 }
 

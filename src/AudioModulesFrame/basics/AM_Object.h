@@ -2,6 +2,7 @@
 #pragma once
 
 #include "AM_STD/AM_Memory.h"
+#include "AudioModulesFrame/basics/AM_Message.h"
 
 #include <atomic>
 #include <cstdint>
@@ -46,10 +47,10 @@ public:
 
     // Delivers at once, on the calling thread, to every other object of the host whose type flags
     // share a bit with the mask; mask 0 reaches all. Never send during a registration.
-    virtual void sendMessage(uint32_t typeMask, uint32_t message, uint32_t value, void* data);
+    virtual void sendMessage(uint32_t typeMask, AM_Message message);
 
     // An override handles its own messages and passes the rest on to its base.
-    virtual void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data);
+    virtual void receiveMessage(AM_Object* sender, AM_Message message);
 
     virtual const char* getName() const { return "Object"; }
 
@@ -125,8 +126,7 @@ public:
     // Returns the type flags under which the object was registered.
     virtual uint32_t registerObject(AM_Object* object);
     virtual void unregisterObject(AM_Object* object);
-    virtual void broadcast(AM_Object* sender, uint32_t typeMask, uint32_t message, uint32_t value,
-                           void* data);
+    virtual void broadcast(AM_Object* sender, uint32_t typeMask, AM_Message message);
 
     // Visits the objects that a broadcast with this mask would reach.
     void forEach(uint32_t typeMask, const std::function<void(AM_Object&)>& visit);

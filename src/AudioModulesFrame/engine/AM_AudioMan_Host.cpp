@@ -122,8 +122,7 @@ void AM_AudioMan::setRenderMode(AM_RenderMode mode) {
     if (renderMode_.exchange(mode) == mode)
         return;
     AM_STD::trace("AM_Message_RenderModeChanged! %d", static_cast<int32_t>(mode));
-    sendMessage(AM_TYPE_AudioObject, AM_Message_RenderModeChanged, static_cast<uint32_t>(mode),
-                nullptr);
+    sendMessage(AM_TYPE_AudioObject, AM_Message_RenderModeChanged{mode});
 }
 
 // ---- latency -----------------------------------------------------------------------------------

@@ -15,26 +15,20 @@ void AM_AudioMan::messageToInterCom(std::string_view addressees, std::string_vie
         AM_STD::trace("AM_AudioMan::messageToInterCom can't send InterCom is NULL");
 }
 
-void AM_AudioMan::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    switch (message) {
-        case AM_Message_InterComCommand:
-            if (const auto* text = static_cast<const AM_TextCommand*>(data))
-                receiveCom(text->command, text->value);
-            break;
-        case AM_Message_RestartSwing:
-            restartSwing(*globals_);
-            break;
-        case AM_Message_MidiAssignChanged:
-            sendHostNotification(AM_HostNotification::midiAssignmentsChanged, 0);
-            break;
-        default:
-            AM_Object::receiveMessage(sender, message, value, data);
-    }
+void AM_AudioMan::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* text = message.as<AM_Message_InterComCommand>())
+        receiveCom(text->command, text->value);
+    else if (message.is<AM_Message_RestartSwing>())
+        restartSwing(*globals_);
+    else if (message.is<AM_Message_MidiAssignChanged>())
+        sendHostNotification(AM_HostNotification::midiAssignmentsChanged, 0);
+    else
+        AM_Object::receiveMessage(sender, message);
 }
 
 void AM_AudioMan::receiveCom(std::string_view command, const char* value) {
     const auto announceState = [this] {
-        sendMessage(AM_TYPE_AudioObject, AM_Message_PluginInitState, 0, nullptr);
+        sendMessage(AM_TYPE_AudioObject, AM_Message_PluginInitState{});
     };
     if (command == "COM_SET_AUDIO_PREF") {
         const std::string_view text = value;

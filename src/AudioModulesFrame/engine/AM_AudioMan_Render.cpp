@@ -69,7 +69,7 @@ void AM_AudioMan::renderBlock() {
     if (std::exchange(firstBlock_, false))
         startFirstBlock();
     if (laneResetRequested_.exchange(false))
-        sendMessage(AM_TYPE_AudioObject, AM_Message_ResetModLanes, 0, nullptr);
+        sendMessage(AM_TYPE_AudioObject, AM_Message_ResetModLanes{});
     events_.take();
     if (hardBypass_) {
         passBypassedBlock();

@@ -151,17 +151,17 @@ void AM_AudioMan::createCoreModules() {
 // Asks the modules alone: an editor's objects give other meanings to these numbers.
 void AM_AudioMan::numberModules() {
     uint32_t numModules = 0;
-    sendMessage(AM_TYPE_AudioObject, AM_Message_NumberModSources, 0, &numSources_);
-    sendMessage(AM_TYPE_AudioObject, AM_Message_NumberCircuits, 0, &numCircuits_);
-    sendMessage(AM_TYPE_AudioObject, AM_Message_NumberModules, 0, &numModules);
+    sendMessage(AM_TYPE_AudioObject, AM_Message_NumberModSources{numSources_});
+    sendMessage(AM_TYPE_AudioObject, AM_Message_NumberCircuits{numCircuits_});
+    sendMessage(AM_TYPE_AudioObject, AM_Message_NumberModules{numModules});
     moduleTable_.resize(numModules);
     moduleInfos_.resize(numModules);
 }
 
 void AM_AudioMan::collectModules() {
-    sendMessage(AM_TYPE_AudioObject, AM_Message_CollectModules, 0, moduleTable_.data());
-    sendMessage(AM_TYPE_AudioObject, AM_Message_CollectModuleInfo, 0, moduleInfos_.data());
-    sendMessage(AM_TYPE_AudioObject, AM_Message_CollectCircuits, 0, globals_->circuitModules);
+    sendMessage(AM_TYPE_AudioObject, AM_Message_CollectModules{moduleTable_.data()});
+    sendMessage(AM_TYPE_AudioObject, AM_Message_CollectModuleInfo{moduleInfos_.data()});
+    sendMessage(AM_TYPE_AudioObject, AM_Message_CollectCircuits{globals_->circuitModules});
     globals_->modules = moduleTable_.data();
     globals_->numModules = static_cast<uint32_t>(moduleTable_.size());
 

@@ -401,7 +401,7 @@ public:
     // A text message to the editor.
     void messageToInterCom(std::string_view addressees, std::string_view command,
                            std::string_view value);
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
 
     // ---- hooks: what a product overrides --------------------------------------------------------
 

@@ -95,8 +95,8 @@ void AM_InterComObject::setParameterComplex(uint32_t index, const void* data, ui
 // All types are served by one broadcast, before the modules that are named.
 void AM_InterComObject::deliver(const AM_InterComMessage& message) {
     if (const uint32_t typeMask = message.getTypeMask()) {
-        AM_TextCommand text{message.command.c_str(), message.value.c_str()};
-        sendMessage(typeMask, AM_Message_InterComCommand, 0, &text);
+        sendMessage(typeMask,
+                    AM_Message_InterComCommand{message.command.c_str(), message.value.c_str()});
     }
     for (const std::string& name : message.getNames())
         deliverTo(name, message);

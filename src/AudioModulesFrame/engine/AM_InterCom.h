@@ -48,9 +48,7 @@ public:
     // Any thread but the audio thread.
     void queueMessage(std::string_view addressees, std::string_view command,
                       std::string_view value) override;
-    void tellAudioMan(uint32_t message) override {
-        sendMessage(AM_TYPE_AudioMan, message, 0, nullptr);
-    }
+    void tellAudioMan(AM_Message message) override { sendMessage(AM_TYPE_AudioMan, message); }
 
     // Takes out everything that waits, in order, under the lock; handle it after the call.
     std::vector<std::string> takeMessages();

@@ -96,40 +96,28 @@ void AM_AudioObject::setGroup(int32_t group, bool down, bool across) {
         getNextModule()->setGroup(group, down, true);
 }
 
-void AM_AudioObject::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                    void* data) {
-    const auto takeNumber = [data] { return (*static_cast<uint32_t*>(data))++; };
-    switch (message) {
-        case AM_Message_InterComCommand:
-            if (const auto* text = static_cast<const AM_TextCommand*>(data))
-                receiveCom(text->command, text->value);
-            break;
-        case AM_Message_CollectModuleInfo:
-            fillModuleInfo(static_cast<ModuleInfo*>(data)[moduleID_]);
-            break;
-        case AM_Message_NumberModSources:
-            numberSources(*static_cast<uint32_t*>(data));
-            break;
-        case AM_Message_CollectModSourceNames:
-            for (uint32_t i = 0; i < numSources_; ++i)
-                getModSourceName(i, static_cast<ModSourceName*>(data)[firstSource_ + i]);
-            break;
-        case AM_Message_NumberModules:
-            moduleID_ = takeNumber();
-            break;
-        case AM_Message_CollectModules:
-            static_cast<AM_AudioObject**>(data)[moduleID_] = this;
-            break;
-        case AM_Message_NumberCircuits:
-            if (isCircuit())
-                circuitNumber_ = static_cast<int32_t>(takeNumber());
-            break;
-        case AM_Message_CollectCircuits:
-            if (circuitNumber_ >= 0)
-                static_cast<uint32_t*>(data)[circuitNumber_] = moduleID_;
-            break;
-        default:
-            AM_Tree::receiveMessage(sender, message, value, data);
+void AM_AudioObject::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* text = message.as<AM_Message_InterComCommand>()) {
+        receiveCom(text->command, text->value);
+    } else if (const auto* infos = message.as<AM_Message_CollectModuleInfo>()) {
+        fillModuleInfo(infos->modules[moduleID_]);
+    } else if (const auto* sourceNumber = message.as<AM_Message_NumberModSources>()) {
+        numberSources(sourceNumber->next);
+    } else if (const auto* names = message.as<AM_Message_CollectModSourceNames>()) {
+        for (uint32_t i = 0; i < numSources_; ++i)
+            getModSourceName(i, names->sources[firstSource_ + i]);
+    } else if (const auto* moduleNumber = message.as<AM_Message_NumberModules>()) {
+        moduleID_ = moduleNumber->next++;
+    } else if (const auto* table = message.as<AM_Message_CollectModules>()) {
+        table->modules[moduleID_] = this;
+    } else if (const auto* circuitNumber = message.as<AM_Message_NumberCircuits>()) {
+        if (isCircuit())
+            circuitNumber_ = static_cast<int32_t>(circuitNumber->next++);
+    } else if (const auto* circuits = message.as<AM_Message_CollectCircuits>()) {
+        if (circuitNumber_ >= 0)
+            circuits->moduleNumbers[circuitNumber_] = moduleID_;
+    } else {
+        AM_Tree::receiveMessage(sender, message);
     }
 }
 

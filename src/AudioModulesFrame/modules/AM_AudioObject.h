@@ -56,7 +56,7 @@ public:
     // prefix.
     bool matchesShortName(std::string_view text) const;
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void add(AM_Tree* module) override;
 
     AM_AudioMan* getOwner() const { return owner_; }

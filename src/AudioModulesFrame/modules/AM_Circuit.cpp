@@ -108,12 +108,11 @@ void AM_CircuitObject::switchChild(Child& child, bool on) {
     switchesChanged_ = true;
 }
 
-void AM_CircuitObject::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                      void* data) {
-    if (message == AM_Message_RefreshRoutine)
+void AM_CircuitObject::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_RefreshRoutine>())
         routinesChanged_ = true;
     else
-        AM_AudioObject::receiveMessage(sender, message, value, data);
+        AM_AudioObject::receiveMessage(sender, message);
 }
 
 bool AM_CircuitObject::isActive(uint32_t moduleID) {

@@ -88,7 +88,7 @@ public:
     void setParameter(uint32_t index, float value) override;
     uint32_t getParameterMemorySize() const override;
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     bool isActive(uint32_t moduleID) override;
 
     // --- Running order. Main thread; the audio thread takes each change over at its next span.

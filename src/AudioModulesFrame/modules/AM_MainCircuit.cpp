@@ -79,16 +79,15 @@ void AM_MainLoopCircuit::getModSourceName(uint32_t index, ModSourceName& out) {
     out = controllerNames[index];
 }
 
-void AM_MainLoopCircuit::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                        void* data) {
-    if (message == AM_Message_ResetModLanes) {
+void AM_MainLoopCircuit::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_ResetModLanes>()) {
         std::ranges::fill(lanes_, ControllerLane{});
-    } else if (message == AM_Message_ProcessorRegistered) {
+    } else if (message.is<AM_Message_ProcessorRegistered>()) {
         auto* processor = dynamic_cast<AM_ParameterProcessor*>(sender);
         if (processor && !processor->getPrevious())
             firstProcessor_ = processor;
     } else {
-        AM_CircuitObject::receiveMessage(sender, message, value, data);
+        AM_CircuitObject::receiveMessage(sender, message);
     }
 }
 

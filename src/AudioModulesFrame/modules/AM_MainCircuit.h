@@ -25,7 +25,7 @@ public:
     // The modulators that carry the host's own modulation; the product fills the list.
     AM_PolyModulationSlots& getParaModList() { return *paraMods_; }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void handleValues(int32_t type, int32_t id, float field1, float field2,
                       uint32_t offset) override;
 

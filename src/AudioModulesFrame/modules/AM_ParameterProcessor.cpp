@@ -57,7 +57,7 @@ void AM_ParameterProcessor::initialize() {
     for (const AM_ParameterProcessor* processor = this; processor; processor = processor->next_)
         numSlots += processor->getNumSlots();
     steps_.reserve(numSlots);
-    sendMessage(0, AM_Message_ProcessorRegistered, 0, nullptr);
+    sendMessage(0, AM_Message_ProcessorRegistered{});
 }
 
 void AM_ParameterProcessor::prepareModulation(const globalData& globals) {

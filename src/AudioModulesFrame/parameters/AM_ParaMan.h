@@ -180,7 +180,7 @@ public:
 
     // --- AM_AudioObject
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void receiveCom(const char* command, const char* value) override;
     const ParamInfo* getParameterInfo(uint32_t index) override;
     ValueNames getValueNames(uint32_t index) override;

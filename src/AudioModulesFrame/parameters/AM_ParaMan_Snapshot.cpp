@@ -62,22 +62,22 @@ void AM_ParaMan::lockParameter(const char* number, bool locks) {
     AM_STD::trace(locks ? "locked %s" : "unlocked %s", info.longName);
 }
 
-void AM_ParaMan::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message == AM_Message_ApplyModulePreset && data) {
+void AM_ParaMan::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* preset = message.as<AM_Message_ApplyModulePreset>()) {
         const int32_t selected = getCoreValue(CoreParameter::selectedModule);
-        setCoreValue(CoreParameter::selectedModule, static_cast<float>(value));
-        parseSetting(static_cast<const char*>(data), LoadMode::modulePreset);
+        setCoreValue(CoreParameter::selectedModule, static_cast<float>(preset->module));
+        parseSetting(preset->text, LoadMode::modulePreset);
         setCoreValue(CoreParameter::selectedModule, static_cast<float>(selected));
-    } else if (message == AM_Message_PresetVersion) {
-        setPresetVersion(value, true);
+    } else if (const auto* preset = message.as<AM_Message_PresetVersion>()) {
+        setPresetVersion(preset->version, true);
     }
-    AM_ParameterInterface::receiveMessage(sender, message, value, data);
+    AM_ParameterInterface::receiveMessage(sender, message);
 }
 
 void AM_ParaMan::setPresetVersion(uint32_t version, bool quiet) {
     const bool isNew = std::exchange(globals_->presetVersion, version) != version;
     if (!quiet && isNew)
-        sendMessage(0, AM_Message_PresetVersion, version, nullptr);
+        sendMessage(0, AM_Message_PresetVersion{version});
 }
 
 std::vector<std::byte> AM_ParaMan::writeBinarySnapshot() {
@@ -112,7 +112,7 @@ std::vector<std::byte> AM_ParaMan::writeBinarySnapshot() {
 }
 
 void AM_ParaMan::readBinarySnapshot(std::span<const std::byte> snapshot) {
-    sendMessage(0, AM_Message_PresetLoading, 0, nullptr);
+    sendMessage(0, AM_Message_PresetLoading{.revision = 0});
     {
         const LoadScope scope(*this);
         while (snapshot.size() >= sizeof(SnapshotRecord)) {
@@ -124,7 +124,7 @@ void AM_ParaMan::readBinarySnapshot(std::span<const std::byte> snapshot) {
             snapshot = snapshot.subspan(std::min(padded(record.size), snapshot.size()));
         }
     }
-    sendMessage(0, AM_Message_PresetLoading, AM_buildRevision, nullptr);
+    sendMessage(0, AM_Message_PresetLoading{AM_buildRevision});
 }
 
 void AM_ParaMan::applySnapshotRecord(uint16_t id, std::span<const std::byte> data) {

@@ -65,7 +65,7 @@ void AM_ParaMan::collectSources() {
         source.flags = missingSource;
     }
     sources_[0] = {"none", ModSourceFlag::trigger, 0};
-    sendMessage(AM_TYPE_AudioObject, AM_Message_CollectModSourceNames, 1, sources_.data());
+    sendMessage(AM_TYPE_AudioObject, AM_Message_CollectModSourceNames{sources_.data()});
 
     restrictedSources_.clear();
     restrictedList_.clear();

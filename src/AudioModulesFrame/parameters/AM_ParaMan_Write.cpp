@@ -218,7 +218,7 @@ void AM_ParaMan::createSetting(const SettingSink& sink) {
 }
 
 const std::string& AM_ParaMan::getStateInfo(const char* header) {
-    sendMessage(0, AM_Message_PresetWriting, 0, nullptr);
+    sendMessage(0, AM_Message_PresetWriting{.isWritten = false});
     stateText_ = header ? std::string(header) + '\n' : "";
     createSetting([this](std::string_view piece) { stateText_ += piece; });
     if (!writtenComplex_.empty()) {
@@ -230,7 +230,7 @@ const std::string& AM_ParaMan::getStateInfo(const char* header) {
     }
     if (getOwner()->getOverride(AM_Override_PrintBinaryState))
         printBinaryState(stateText_, getOwner()->getProcessDescription());
-    sendMessage(0, AM_Message_PresetWriting, 1, nullptr);
+    sendMessage(0, AM_Message_PresetWriting{.isWritten = true});
     return stateText_;
 }
 

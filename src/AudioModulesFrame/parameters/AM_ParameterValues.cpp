@@ -171,8 +171,7 @@ void AM_ParameterValues::writeToModule(int32_t index, float value) {
 }
 
 void AM_ParameterValues::refreshRoutine(int32_t moduleID) {
-    sender_->sendMessage(0, AM_Message_RefreshRoutine, static_cast<uint32_t>(moduleID),
-                         modules_[moduleID]);
+    sender_->sendMessage(0, AM_Message_RefreshRoutine{modules_[moduleID]});
 }
 
 void AM_ParameterValues::publishMeters() {

@@ -58,7 +58,7 @@ void PresetReader::read(std::string_view text) {
     }
     const AM_ParaMan::LoadScope scope(manager_);
     const int32_t outerModule = std::exchange(manager_.currentModule_, -1);
-    manager_.sendMessage(0, AM_Message_PresetLoading, 0, nullptr);
+    manager_.sendMessage(0, AM_Message_PresetLoading{.revision = 0});
 
     const std::string_view body = takeMeta(withoutProgramName(text));
     if (isWhole_)
@@ -75,7 +75,7 @@ void PresetReader::read(std::string_view text) {
     script_.reset();
     if (adapter_)
         adapter_->finish(manager_);
-    manager_.sendMessage(0, AM_Message_PresetLoading, static_cast<uint32_t>(revision_), nullptr);
+    manager_.sendMessage(0, AM_Message_PresetLoading{static_cast<uint32_t>(revision_)});
     manager_.currentModule_ = outerModule;
 }
 

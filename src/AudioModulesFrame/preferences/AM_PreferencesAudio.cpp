@@ -106,7 +106,7 @@ void AM_PreferencesAudio::announceMidiAssigns(iMessageSender* interCom) {
     for (const char* const addressee :
          {"ViewMan", "Preferences", "MidiLearnPane", "MidiAssignMenu"})
         interCom->queueMessage(addressee, "MIDI_ASSIGN_MAP_CHANGED", version);
-    interCom->tellAudioMan(AM_Message_MidiAssignChanged);
+    interCom->tellAudioMan(AM_Message_MidiAssignChanged{});
 }
 
 // An editor names a record by its position in the map as this process knows it. Other programs may

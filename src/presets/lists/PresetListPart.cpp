@@ -15,13 +15,9 @@ AM_View_Interface& PresetListPart::viewInterface() const {
     return viewMan_.getViewInterface();
 }
 
-void PresetListPart::post(uint32_t message, void* data, uint32_t value) const {
+void PresetListPart::post(AM_Message message) const {
     if (AM_ViewControl* root = viewMan_.tree().getRootControl())
-        root->sendMessage(0, message, value, data);
-}
-
-void PresetListPart::post(uint32_t message, std::string text, uint32_t value) const {
-    post(message, static_cast<void*>(text.data()), value);
+        root->sendMessage(0, message);
 }
 
 std::string PresetListPart::getCoreText(std::string_view parameter) const {

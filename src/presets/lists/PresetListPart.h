@@ -4,6 +4,7 @@
 #include "presets/database/Database.h"
 #include "presets/lists/ModulePresetList.h"
 
+class AM_Message;
 class AM_View_Interface;
 class PresetFileFolder;
 class PresetFolder;
@@ -31,21 +32,8 @@ protected:
     // Null without one; it may be in any state.
     Database* database() const;
     AM_View_Interface& viewInterface() const;
-    // The views hear of changes by messages from the root control; `data` is a `const char*`:
-    //
-    //   AM_Message_PresetChanged        module name; value 1 after a load
-    //   AM_Message_PresetListRebound    module name; the shown folder's content has changed
-    //   AM_Message_PresetListReady      module name; the tree or the display root has changed
-    //   AM_Message_DatabaseReady, AM_Message_DatabaseRefresh     module name
-    //   AM_Message_DatabaseBusy         module name; value: the database's state less 2
-    //   AM_Message_TagInspectorToggled  module name
-    //   AM_Message_FolderShown, AM_Message_EndSearch             type name
-    //   AM_Message_SearchesChanged      short type name
-    //   AM_Message_PresetName           the current preset's name; main list only
-    //   AM_Message_SelectionChanged, AM_Message_ShowInBrowser    `data` is the list itself
-    //   AM_Message_ContentInstalled     no data
-    void post(uint32_t message, void* data, uint32_t value = 0) const;
-    void post(uint32_t message, std::string text, uint32_t value = 0) const;
+    // The views hear of changes by messages from the root control (PresetMessages.h).
+    void post(AM_Message message) const;
     // What the instance's state says of itself.
     std::string getCoreText(std::string_view parameter) const;
     void setCoreText(std::string_view parameter, std::string_view text) const;

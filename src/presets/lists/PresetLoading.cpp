@@ -7,9 +7,9 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/formats/AM_TuningFile.h"
 #include "Projects/Vantor/common/ProductRecords.h"
+#include "presets/basics/PresetMessages.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -165,8 +165,8 @@ void PresetLoading::step(bool forwards) {
     if (start && loadFirstFrom(current.index + (forwards ? 1 : -1), forwards))
         return;
     if (dynamic_cast<PresetSearchItemFolder*>(start)) {
-        post(AM_Message_EndSearch, list_.getTypeName());
-        post(AM_Message_FolderShown, list_.getTypeName());
+        post(AM_Message_EndSearch{list_.getTypeName()});
+        post(AM_Message_FolderShown{list_.getTypeName()});
     }
     for (PresetFolder* folder : foldersToStepThrough(list_.tree().getRoot(), start, forwards)) {
         if (!folder->hasPresets())

@@ -4,7 +4,7 @@
 #include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/dialogs/AM_Modal.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "presets/basics/PresetMessages.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -67,7 +67,7 @@ void PresetNotices::notifyDirectoriesChanged() {
 }
 
 void PresetNotices::notifyTagInspectorToggled() {
-    post(AM_Message_TagInspectorToggled, list_.getModuleName());
+    post(AM_Message_TagInspectorToggled{list_.getModuleName()});
 }
 
 // What the views do on hearing of it waits for the next round.
@@ -99,15 +99,15 @@ void PresetNotices::applyNotices(const Notices& notices) {
         list_.texts().updatePatchMeta();
         list_.shown().refreshDisplayedFolder(true);
     } else if (notices.presets) {
-        post(AM_Message_PresetChanged, list_.getModuleName());
+        post(AM_Message_PresetChanged{list_.getModuleName(), false});
     }
 
     if (valuesChanged || notices.look)
-        post(AM_Message_PresetListReady, list_.getModuleName());
+        post(AM_Message_PresetListReady{list_.getModuleName()});
     if (notices.searches)
-        post(AM_Message_SearchesChanged, list_.getShortTypeName());
+        post(AM_Message_SearchesChanged{list_.getShortTypeName()});
     if (notices.content)
-        post(AM_Message_ContentInstalled, nullptr);
+        post(AM_Message_ContentInstalled{});
     if (notices.state)
         postState(*notices.state);
 }
@@ -115,13 +115,12 @@ void PresetNotices::applyNotices(const Notices& notices) {
 void PresetNotices::postState(AM_Presets::DatabaseState state) {
     using enum AM_Presets::DatabaseState;
     if (state == ready) {
-        post(AM_Message_DatabaseReady, list_.getModuleName());
+        post(AM_Message_DatabaseReady{list_.getModuleName()});
         viewMan_.clock().allowImageLoading();
     } else if (state == refreshing) {
-        post(AM_Message_DatabaseRefresh, list_.getModuleName());
+        post(AM_Message_DatabaseRefresh{list_.getModuleName()});
     } else if (state >= rescanning) {
-        post(AM_Message_DatabaseBusy, list_.getModuleName(),
-             static_cast<uint32_t>(state) - static_cast<uint32_t>(rescanning));
+        post(AM_Message_DatabaseBusy{list_.getModuleName()});
     }
 }
 

@@ -5,9 +5,9 @@
 #include "AM_STD/AM_TraceFormat.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_View_Interface.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "Platform/AM_Platform.h"
 #include "presets/basics/PresetFileKind.h"
+#include "presets/basics/PresetMessages.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/PatchTexts.h"
@@ -237,7 +237,7 @@ void PresetSaving::showSavedPreset(const DbPath& place) {
         place.isWithin(list_.tree().getDisplayRootPath()) &&
         place != shown.getDisplayedFolderPath()) {
         shown.showFolder(*folder);
-        post(AM_Message_ShowInBrowser, &list_);
+        post(AM_Message_ShowInBrowser{list_});
     }
     shown.selectCurrentPreset();
     shown.notifySelectionChanged();

@@ -3,7 +3,7 @@
 
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_View_Interface.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "presets/basics/PresetMessages.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -79,7 +79,7 @@ void ShownPresets::listFolder(PresetFolder& folder, bool notify) {
     fetchRows(folder);
     if (isAnother) {
         whenListed([this] { selectCurrentPreset(); });
-        post(AM_Message_FolderShown, list_.getTypeName());
+        post(AM_Message_FolderShown{list_.getTypeName()});
     }
     if (notify)
         notifyRowsChanged();
@@ -100,8 +100,8 @@ void ShownPresets::fetchRows(PresetFolder& folder) {
 }
 
 void ShownPresets::notifyRowsChanged() {
-    post(AM_Message_PresetListRebound, list_.getModuleName());
-    post(AM_Message_PresetChanged, list_.getModuleName());
+    post(AM_Message_PresetListRebound{list_.getModuleName()});
+    post(AM_Message_PresetChanged{list_.getModuleName(), false});
     notifySelectionChanged();
 }
 
@@ -203,7 +203,7 @@ void ShownPresets::clearSelection(bool notify) {
 }
 
 void ShownPresets::notifySelectionChanged() {
-    post(AM_Message_SelectionChanged, &list_);
+    post(AM_Message_SelectionChanged{list_});
 }
 
 void ShownPresets::selectCurrentPreset() {

@@ -2,6 +2,7 @@
 #include "soundsets/archives/AM_ArchiveReceiver.h"
 
 #include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_View/core/AM_ControlMessages.h"
 #include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
@@ -9,7 +10,6 @@
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "presets/lists/AM_PresetManager.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
@@ -187,7 +187,7 @@ bool AM_ArchiveReceiver::start(std::shared_ptr<AM_FileArchive::ThreadContext> co
         AM_STD::traceFormat("ERROR: no thread for the soundset - {}", error.what());
         return false;
     }
-    viewMan_.tree().getRootControl()->sendMessage(0, AM_Message_InfoProgress, 0, &progress);
+    viewMan_.tree().getRootControl()->sendMessage(0, AM_Message_InfoProgress{progress});
     return true;
 }
 

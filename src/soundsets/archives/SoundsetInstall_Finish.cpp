@@ -4,7 +4,7 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/core/AM_ViewTree.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "presets/basics/PresetMessages.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetTree.h"
@@ -59,9 +59,9 @@ void InstallThreadContext::finish(AM_ViewMan& viewMan) {
         list->library().rescanPresets();
         showSoundset(*list, lastTitle);
     }
-    for (std::string name : moduleNames)
-        viewMan.tree().getRootControl()->sendMessage(
-            AM_TYPE_ViewControl, AM_Message_ModulePresetsChanged, 0, name.data());
+    for (const std::string& name : moduleNames)
+        viewMan.tree().getRootControl()->sendMessage(AM_TYPE_ViewControl,
+                                                     AM_Message_ModulePresetsChanged{name});
 }
 
 void InstallThreadContext::abandon() {

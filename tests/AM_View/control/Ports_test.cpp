@@ -126,10 +126,10 @@ TEST(Ports, ListenersFollowAPortAlsoInACircleUntilEitherGoes) {
 
 TEST(Ports, AnInstanceSwitchMovesThePortButNotItsRecord) {
     GaugeRig rig(GaugeRig::bound("A", "MM1:Depth1"));
-    const uint32_t first = rig.parameter("MM1:Depth1").ParamID;
-    int offset = static_cast<int>(rig.parameter("MM2:Depth1").ParamID - first);
+    const auto first = static_cast<int>(rig.parameter("MM1:Depth1").ParamID);
+    const int offset = static_cast<int>(rig.parameter("MM2:Depth1").ParamID) - first;
     rig.set("MM2:Depth1", 44);
-    rig.viewMan().sendMessage(AM_TYPE_ViewControl, AM_Message_InstanceSwitched, first, &offset);
+    rig.viewMan().sendMessage(AM_TYPE_ViewControl, AM_Message_InstanceSwitched{first, offset});
     EXPECT_EQ(rig.gauge("A").getValue(), 44);
 
     std::ostringstream script;

@@ -133,7 +133,7 @@ TEST(Bitmap, UsedOnesAskTheLoaderTenAtATime) {
     std::vector<std::shared_ptr<const AM_PixelMap>> decoded;
     for (const std::size_t expected : {10, 2, 0}) {
         AM_ImageRequests asked;
-        skin.sendMessage(0, AM_Message_LoadImages, 0, &asked);
+        skin.sendMessage(0, AM_Message_LoadImages{asked});
         EXPECT_EQ(asked.requests.size(), expected);
         decoded.clear();
         std::ranges::transform(asked.requests, std::back_inserter(decoded), AM_PixelMapCache::load);

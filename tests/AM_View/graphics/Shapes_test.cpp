@@ -138,7 +138,7 @@ TEST_F(Shapes, ReportEditsAndChangesOfTheirColours) {
     EXPECT_EQ(skin.shownText, "RRParam outline: 3.00");
     EXPECT_EQ(skin.graphicChanges, 1);
 
-    skin.sendMessage(0, AM_Message_ColourChanged, 0, skin.findColour("slot1"));
+    skin.sendMessage(0, AM_Message_ColourChanged{*skin.findColour("slot1")});
     EXPECT_EQ(skin.graphicChanges, 2) << "the ring has one slot only";
     EXPECT_THAT(skin.writeRecords(),
                 testing::HasSubstr(

@@ -3,6 +3,7 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_ViewTree.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/EditorRig.h"
 
@@ -27,12 +28,12 @@ public:
     void receiveCom(std::string_view subject, std::string_view body) override {
         notes_.push_back(AM_STD::toText("%s: %s", subject, body));
     }
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override {
-        if (message == AM_Message_InterComCommand)
+    void receiveMessage(AM_Object* sender, AM_Message message) override {
+        if (message.is<AM_Message_InterComCommand>())
             notes_.push_back(AM_STD::toText("to all: %s", viewInterface().getCurrentComBody()));
-        if (message == AM_Message_SourceInUse && hearsSources)
-            notes_.push_back(AM_STD::toText("%s %d", static_cast<const char*>(data), value));
-        AM_ViewControl::receiveMessage(sender, message, value, data);
+        if (const auto* source = message.as<AM_Message_SourceInUse>(); source && hearsSources)
+            notes_.push_back(AM_STD::toText("%s %d", source->modulator, source->isInUse));
+        AM_ViewControl::receiveMessage(sender, message);
     }
 
     Notes take() { return std::exchange(notes_, {}); }

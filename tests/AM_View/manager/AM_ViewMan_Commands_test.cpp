@@ -153,11 +153,11 @@ public:
     Display(AM_ViewMan& viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
         setupPortsAndResources({.flags = ControlFlag::display});
     }
-    void receiveMessage(AM_Object*, uint32_t message, uint32_t value, void* data) override {
-        if (message == AM_Message_InfoLine)
-            heard.push_back(messageData<AM_ViewInfoLine>(data)->getLabel());
-        if (message == AM_Message_ShowLayerByName)
-            heard.push_back((value ? "+" : "-") + std::string(messageData<char>(data)));
+    void receiveMessage(AM_Object*, AM_Message message) override {
+        if (const auto* info = message.as<AM_Message_InfoLine>())
+            heard.push_back(info->line.getLabel());
+        if (const auto* layer = message.as<AM_Message_ShowLayerByName>())
+            heard.push_back((layer->isShown ? "+" : "-") + std::string(layer->name));
     }
     std::vector<std::string> heard;
 };

@@ -52,8 +52,7 @@ TEST(ViewManKeys, AKeyCommandCarriesItsModifiers) {
     ProbeRig rig;
     rig.dragBy("Left", {0, -20});
     for (const auto& [command, value] : {std::pair{"@z", 0.0f}, {"@^z", 20.0f}}) {
-        std::string text = command;
-        rig.left().sendMessage(AM_TYPE_ViewMan, AM_Message_KeyCommand, 0, text.data());
+        rig.left().sendMessage(AM_TYPE_ViewMan, AM_Message_KeyCommand{command});
         EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), value);
     }
 }

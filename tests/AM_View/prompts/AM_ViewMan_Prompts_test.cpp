@@ -49,11 +49,11 @@ struct Asker : AM_ViewControl {
         return choice.entry.command() == ControlCommand::own ||
                AM_ViewControl::executeMenuCommand(choice);
     }
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override {
-        if (message == AM_Message_TextEdited)
-            heard += (value ? "cancelled " : "accepted ") +
-                     std::to_string(reinterpret_cast<intptr_t>(data)) + ";";
-        AM_ViewControl::receiveMessage(sender, message, value, data);
+    void receiveMessage(AM_Object* sender, AM_Message message) override {
+        if (const auto* input = message.as<AM_Message_TextEdited>())
+            heard += (input->isCancelled ? "cancelled " : "accepted ") +
+                     std::to_string(input->userValue) + ";";
+        AM_ViewControl::receiveMessage(sender, message);
     }
 
     bool usesModel = false;

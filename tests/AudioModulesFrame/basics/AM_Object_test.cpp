@@ -10,10 +10,15 @@
 
 namespace AM_Object_test {
 
+struct News {
+    static constexpr uint32_t number = 1000;
+    int value;
+};
+using Other = AM_Notice<1001>;
+
 struct Received {
     const AM_Object* sender;
-    uint32_t message;
-    uint32_t value;
+    int value;
     bool operator==(const Received&) const = default;
 };
 
@@ -28,9 +33,10 @@ public:
             ++*deletions_;
     }
     const char* getName() const override { return name_.c_str(); }
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override {
-        received.push_back({sender, message, value});
-        AM_Tree::receiveMessage(sender, message, value, data);
+    void receiveMessage(AM_Object* sender, AM_Message message) override {
+        if (const auto* news = message.as<News>())
+            received.push_back({sender, news->value});
+        AM_Tree::receiveMessage(sender, message);
     }
 
     std::vector<Received> received;
@@ -85,14 +91,14 @@ TEST(ObjectHost, BroadcastsByTypeToAllButTheSender) {
     auto* part = static_cast<Node*>(root.findChild("part"));
     EXPECT_EQ(host.getNumObjects(), 3);
 
-    root.sendMessage(0x4, 80, 7, nullptr);
-    root.sendMessage(0, 81, 8, nullptr);
-    EXPECT_EQ(module->received, (std::vector<Received>{{&root, 81, 8}}));
-    EXPECT_EQ(part->received, (std::vector<Received>{{&root, 80, 7}, {&root, 81, 8}}));
+    root.sendMessage(0x4, News{7});
+    root.sendMessage(0, News{8});
+    root.sendMessage(0, Other{});
+    EXPECT_EQ(module->received, (std::vector<Received>{{&root, 8}}));
+    EXPECT_EQ(part->received, (std::vector<Received>{{&root, 7}, {&root, 8}}));
 
-    module->sendMessage(0x1, AM_Message_Introduce, AM_Message_CountModule, nullptr);
-    EXPECT_EQ(module->received.back(),
-              (Received{&root, AM_Message_CountModule, AM_Message_Introduce}));
+    module->sendMessage(0x1, AM_Message_Introduce{News{9}});
+    EXPECT_EQ(module->received.back(), (Received{&root, 9}));
 
     module->unlink();
     delete module;

@@ -337,7 +337,7 @@ TEST(AudioManager, aMatrixSlotMovesAParameterWhileItsModuleRuns) {
 TEST(AudioManager, engagesInTheObjectHostOfAnEditorWithoutDisturbingIt) {
     struct ViewObject : AM_Object {
         ViewObject() { addTypeFlags(AM_TYPE_ViewObject); }
-        void receiveMessage(AM_Object*, uint32_t, uint32_t, void*) override { ++numMessages; }
+        void receiveMessage(AM_Object*, AM_Message) override { ++numMessages; }
         int numMessages = 0;
     } view;
     AM_ObjectHost host(64);

@@ -166,7 +166,7 @@ TEST_F(Circuit, TakesChangesFromAnotherThread) {
             tree.root->setNumToRun(1);
             tree.root->setModule("B", 0, 0);
             tree.root->setModule("C", 0, 0);
-            tree.root->receiveMessage(nullptr, AM_Message_RefreshRoutine, 0, nullptr);
+            tree.root->receiveMessage(nullptr, AM_Message_RefreshRoutine{});
             EXPECT_TRUE(a.isActiveSelf());
         }
     });

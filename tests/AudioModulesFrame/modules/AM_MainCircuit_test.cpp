@@ -38,7 +38,7 @@ TEST_F(MainCircuit, MovesControllersTowardTheirTargets) {
          {Case{0, 0.5f, 1}, Case{1, 0.5f, 26}, Case{2, 0.1f, 57}, Case{2, 1.0f, 1}}) {
         SCOPED_TRACE(testing::Message() << expected.smoothing << " to " << expected.target);
         tree.globals.controllerSmoothing = expected.smoothing;
-        root.receiveMessage(nullptr, AM_Message_ResetModLanes, 0, nullptr);
+        root.receiveMessage(nullptr, AM_Message_ResetModLanes{});
         send(AMET_PitchBend, expected.target);
         float previous = 0.0f;
         int chunks = 0;

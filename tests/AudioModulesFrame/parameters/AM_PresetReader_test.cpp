@@ -256,8 +256,8 @@ TEST(ModulePresets, ArriveAsMessagesWithinALoad) {
             setParameterTable(table);
         }
         void setParameter(uint32_t, float value) override {
-            std::string text = "#cm=VCF\nTrim=" + std::to_string(value) + "\n";
-            sendMessage(0, AM_Message_ApplyModulePreset, 0, text.data());
+            const std::string text = "#cm=VCF\nTrim=" + std::to_string(value) + "\n";
+            sendMessage(0, AM_Message_ApplyModulePreset{0, text});
         }
     };
     class Engaged : public AM_AudioMan {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "AM_View/drawing/AM_Colour.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AM_View/drawing/AM_GuiMessages.h"
 
 #include <sstream>
 
@@ -25,7 +25,7 @@ public:
     // What the kept objects write into a script.
     std::string writeRecords() {
         std::ostringstream script;
-        sendMessage(0, AM_Message_OutputRecord, 0, static_cast<std::ostream*>(&script));
+        sendMessage(0, AM_Message_OutputRecord{script});
         return script.str();
     }
 
@@ -42,8 +42,8 @@ public:
     void showShapeDetail(std::string_view label, std::string_view valueText) override {
         showShapeParameter(label, valueText);
     }
-    void receiveMessage(AM_Object*, uint32_t message, uint32_t, void*) override {
-        graphicChanges += message == AM_Message_GraphicChanged;
+    void receiveMessage(AM_Object*, AM_Message message) override {
+        graphicChanges += message.is<AM_Message_GraphicChanged>();
     }
 
     int gammaIndex = 2;

@@ -7,6 +7,7 @@
 #include "AM_View/Controls/buttons/AM_View_Button.h"
 #include "AM_View/Controls/captions/AM_View_Label.h"
 #include "AM_View/Controls/captions/AM_View_TextInput.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/containers/AM_Layout_Stack.h"
 #include "AM_View/core/AM_ViewCommands.h"
@@ -15,6 +16,7 @@
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "Platform/AM_Input.h"
+#include "presets/basics/PresetMessages.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -154,46 +156,34 @@ void AM_View_PresetBrowser::connectChildren() {
     }
 }
 
-void AM_View_PresetBrowser::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                           void* data) {
-    followSearch(message, data);
-    switch (message) {
-        case AM_Message_ViewInitialized:
-            bindChildren();
-            break;
-        case AM_Message_PresetChanged:
-            updateRestoreLabel();
-            break;
-        case AM_Message_PresetListReady:
-            showDatabaseState();
-            // Any editor may have changed the preference.
-            if (showInBrowser(children_.inspectorPane, showsInspector()))
-                updatePanes();
-            [[fallthrough]];
-        case AM_Message_PresetListRebound:
-        case AM_Message_FolderShown:
-            updateFolderLabels();
-            [[fallthrough]];
-        case AM_Message_TagInspectorToggled:
-            updateButtons();
-            break;
-        case AM_Message_DatabaseReady:
-            findFirstPresets();
-            [[fallthrough]];
-        case AM_Message_DatabaseBusy:
-        case AM_Message_DatabaseRefresh:
-            showDatabaseState();
-            break;
-        case AM_Message_RestorePreset:
-            if (ModulePresetList* list = getList())
-                list->loading().reloadCurrentPreset();
-            break;
-        case AM_Message_TaggerShown:
-            if (ModulePresetList* list = getList())
-                list->saving().setSavesInPlace(value != 0);
-            break;
-    }
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+void AM_View_PresetBrowser::receiveMessage(AM_Object* sender, AM_Message message) {
+    followSearch(message);
+    if (message.is<AM_Message_ViewInitialized>())
+        bindChildren();
+    if (message.is<AM_Message_PresetChanged>())
+        updateRestoreLabel();
+
+    if (message.is<AM_Message_DatabaseReady>())
+        findFirstPresets();
+    const bool isReady = message.is<AM_Message_PresetListReady>();
+    if (isReady ||
+        message.is<AM_Message_DatabaseReady, AM_Message_DatabaseBusy, AM_Message_DatabaseRefresh>())
+        showDatabaseState();
+    // Any editor may have changed the preference.
+    if (isReady && showInBrowser(children_.inspectorPane, showsInspector()))
+        updatePanes();
+    const bool hasOtherFolder =
+        isReady || message.is<AM_Message_PresetListRebound, AM_Message_FolderShown>();
+    if (hasOtherFolder)
+        updateFolderLabels();
+    if (hasOtherFolder || message.is<AM_Message_TagInspectorToggled>())
+        updateButtons();
+
+    if (message.is<AM_Message_RestorePreset>() && getList())
+        getList()->loading().reloadCurrentPreset();
+    if (const auto* tagger = message.as<AM_Message_TaggerShown>(); tagger && getList())
+        getList()->saving().setSavesInPlace(tagger->isShown);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 void AM_View_PresetBrowser::setVisibleForLayer(bool visible, uint32_t layers, Asked asked) {

@@ -26,7 +26,7 @@ public:
 
     AM_View_PresetBrowser(AM_ViewMan& viewMan, const AM_Rect& bounds);
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void setVisibleForLayer(bool visible, uint32_t layers = allLayers,
                             Asked asked = Asked::directly) override;
     void boundsChanged() override;
@@ -74,7 +74,7 @@ private:
     void findFirstPresets();
     void showPathMenu(ModulePresetList& list, vec2 point, unsigned modifiers);
 
-    void followSearch(uint32_t message, const void* data);
+    void followSearch(AM_Message message);
     PresetSearchItemFolder* findSearchFolder() const;
     void startSearch(const std::string& text, const TagSelection& selection);
     void editSearch(const std::string& text, const TagSelection& selection);

@@ -4,6 +4,8 @@
 #include "AM_View/Controls/browser/AM_View_PresetBrowser.h"
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/Controls/captions/AM_View_TextInput.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
+#include "presets/basics/PresetMessages.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
@@ -34,35 +36,28 @@ std::string spellSearch(AM_Presets::SearchItem search, const AM_Tags::Descriptio
 
 }  // namespace
 
-void AM_View_PresetBrowser::followSearch(uint32_t message, const void* data) {
-    const auto isAboutMainList = [&] {
-        return getList() && nameInMessage(data) == getList()->getTypeName();
+void AM_View_PresetBrowser::followSearch(AM_Message message) {
+    const auto isAboutMainList = [this](const auto& notice) {
+        return getList() && notice.listName == getList()->getTypeName();
     };
-    switch (message) {
-        case AM_Message_DirectoryView:
-            setSearchMode(false);
-            break;
-        case AM_Message_SearchView:
-        case AM_Message_ContinueSearch:
-            if (!currentSearch_)
-                startSearch({}, {});
-            startsNewSearch_ &= message == AM_Message_SearchView;
-            setSearchMode(true);
-            break;
-        case AM_Message_SearchesChanged:
-            if (currentSearch_ && isAboutMainList() && !findSearchFolder())
-                endSearch();
-            break;
-        case AM_Message_EndSearch:
-            if (isAboutMainList())
-                endSearch();
-            break;
-        case AM_Message_FolderShown:
-            if (isAboutMainList() && !isStartingSearch_) {
-                endSearch();
-                adoptShownSearch();
-            }
-            break;
+    if (message.is<AM_Message_DirectoryView>()) {
+        setSearchMode(false);
+    } else if (message.is<AM_Message_SearchView, AM_Message_ContinueSearch>()) {
+        if (!currentSearch_)
+            startSearch({}, {});
+        startsNewSearch_ &= message.is<AM_Message_SearchView>();
+        setSearchMode(true);
+    } else if (const auto* searches = message.as<AM_Message_SearchesChanged>()) {
+        if (currentSearch_ && isAboutMainList(*searches) && !findSearchFolder())
+            endSearch();
+    } else if (const auto* end = message.as<AM_Message_EndSearch>()) {
+        if (isAboutMainList(*end))
+            endSearch();
+    } else if (const auto* folder = message.as<AM_Message_FolderShown>()) {
+        if (isAboutMainList(*folder) && !isStartingSearch_) {
+            endSearch();
+            adoptShownSearch();
+        }
     }
 }
 

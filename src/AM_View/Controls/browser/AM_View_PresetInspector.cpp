@@ -8,6 +8,7 @@
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "Platform/AM_Input.h"
+#include "presets/basics/PresetMessages.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/ShownPresets.h"
@@ -47,16 +48,11 @@ AM_Properties AM_View_PresetInspector::ownProperties() {
     return {{"content font size", contentFontSize_, 0, 99, 10, 1}};
 }
 
-void AM_View_PresetInspector::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                             void* data) {
-    switch (message) {
-        case AM_Message_PresetChanged:
-        case AM_Message_PresetListReady:
-        case AM_Message_SelectionChanged:
-        case AM_Message_TagInspectorToggled:
-            requestRefresh();
-    }
-    TagSectionsView::receiveMessage(sender, message, value, data);
+void AM_View_PresetInspector::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_PresetChanged, AM_Message_PresetListReady,
+                   AM_Message_SelectionChanged, AM_Message_TagInspectorToggled>())
+        requestRefresh();
+    TagSectionsView::receiveMessage(sender, message);
 }
 
 void AM_View_PresetInspector::setParameterValue(int port, const AM_PortValue& value) {

@@ -27,7 +27,7 @@ public:
 
     AM_View_PresetInspector(AM_ViewMan& viewMan, const AM_Rect& bounds);
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     std::optional<bool> contextMenu(AM_ViewControl& sender, vec2 point,
                                     unsigned modifiers) override;

@@ -7,6 +7,7 @@
 #include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "Platform/AM_Input.h"
+#include "presets/basics/PresetMessages.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetNotices.h"
@@ -126,36 +127,25 @@ void AM_View_PresetManager::goUp(ModulePresetList& list) {
         list.shown().showFolder(*parent);
 }
 
-void AM_View_PresetManager::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                           void* data) {
-    switch (message) {
-        case AM_Message_PresetListReady:
-        case AM_Message_PresetListRebound:
-        case AM_Message_SearchesChanged:
-        case AM_Message_DatabaseBusy:
-        case AM_Message_DatabaseRefresh:
-            invalidate();
-            break;
-        case AM_Message_ViewInitialized:
-        case AM_Message_FolderShown:
-        case AM_Message_ShowInBrowser:
-        case AM_Message_DatabaseReady:
-            revealShownFolder();
-            break;
-        case AM_Message_ModulePresetsChanged:
-            if (ModulePresetList* list = getList();
-                list && nameInMessage(data) == list->getFolderName())
-                list->notices().onFolderTreeChanged(nullptr, true);
-            break;
-        case AM_Message_FolderUp:
-        case AM_Message_FolderRoot:
-            if (ModulePresetList* list = getList(); list && isAboutOwnList(data))
-                message == AM_Message_FolderUp
-                    ? goUp(*list)
-                    : list->tree().setDisplayRootFolder(list->tree().getRoot());
-            break;
+void AM_View_PresetManager::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_PresetListReady, AM_Message_PresetListRebound,
+                   AM_Message_SearchesChanged, AM_Message_DatabaseBusy,
+                   AM_Message_DatabaseRefresh>()) {
+        invalidate();
+    } else if (message.is<AM_Message_ViewInitialized, AM_Message_FolderShown,
+                          AM_Message_ShowInBrowser, AM_Message_DatabaseReady>()) {
+        revealShownFolder();
+    } else if (const auto* presets = message.as<AM_Message_ModulePresetsChanged>()) {
+        if (ModulePresetList* list = getList(); list && presets->listName == list->getFolderName())
+            list->notices().onFolderTreeChanged(nullptr, true);
+    } else if (const auto* up = message.as<AM_Message_FolderUp>()) {
+        if (ModulePresetList* list = getList(); list && isAboutOwnList(*up))
+            goUp(*list);
+    } else if (const auto* root = message.as<AM_Message_FolderRoot>()) {
+        if (ModulePresetList* list = getList(); list && isAboutOwnList(*root))
+            list->tree().setDisplayRootFolder(list->tree().getRoot());
     }
-    PresetListView::receiveMessage(sender, message, value, data);
+    PresetListView::receiveMessage(sender, message);
 }
 
 // Nobody tells a list without a database what has happened on the disk meanwhile.

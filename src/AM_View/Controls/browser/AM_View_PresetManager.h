@@ -18,7 +18,7 @@ public:
     // Where the folder's row lies, on the screen or off it; nothing when it has none.
     std::optional<AM_Rect> getFolderRect(const AM_Presets::DbPath& folder);
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void setVisibleForLayer(bool visible, uint32_t layers = allLayers,
                             Asked asked = Asked::directly) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;

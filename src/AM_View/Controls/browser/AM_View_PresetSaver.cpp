@@ -231,8 +231,7 @@ void AM_View_PresetSaver::buildEditMenu() {
     AM_FontControl::buildEditMenu();
     viewMan().menus().addMenuSeparator();
     const int panes = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
-    sendMessage(AM_TYPE_ViewControl, AM_Message_CollectPanes, static_cast<uint32_t>(panes),
-                static_cast<AM_ViewControl*>(clientPane_.get()));
+    sendMessage(AM_TYPE_ViewControl, AM_Message_CollectPanes{panes, clientPane_.get()});
 }
 
 void AM_View_PresetSaver::addContextMenuItems(AM_Menu::Menu& menu) {

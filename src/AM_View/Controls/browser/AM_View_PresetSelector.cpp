@@ -11,6 +11,7 @@
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
+#include "presets/basics/PresetMessages.h"
 #include "presets/folders/PresetFavouriteFolders.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"
@@ -246,37 +247,33 @@ void AM_View_PresetSelector::followSelection(const ModulePresetList& list) {
     invalidate();
 }
 
-void AM_View_PresetSelector::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                            void* data) {
-    switch (message) {
-        case AM_Message_PresetChanged:
-        case AM_Message_PresetListRebound:
-            if (value != 0 && isAboutOwnList(data))
-                makeCurrentPresetVisible();
-            return invalidateIf(isAboutOwnList(data));
-        case AM_Message_FolderShown:
-            if (const ModulePresetList* list = getList();
-                list && nameInMessage(data) == list->getTypeName()) {
-                scroller_.scrollTo(0);
-                revealedFile_.clear();
-                invalidate();
-            }
-            break;
-        case AM_Message_SelectionChanged:
-            if (const ModulePresetList* list = getList(); list && data == list)
-                followSelection(*list);
-            break;
-        case AM_Message_ViewInitialized:
-        case AM_Message_DatabaseReady:
-            loadMarkIcons();
-            [[fallthrough]];
-        case AM_Message_PresetListReady:
-        case AM_Message_DatabaseBusy:
-        case AM_Message_DatabaseRefresh:
-            invalidate();
-            break;
+void AM_View_PresetSelector::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* preset = message.as<AM_Message_PresetChanged>()) {
+        if (preset->isLoaded && isAboutOwnList(*preset))
+            makeCurrentPresetVisible();
+        return invalidateIf(isAboutOwnList(*preset));
     }
-    PresetListView::receiveMessage(sender, message, value, data);
+    if (const auto* rows = message.as<AM_Message_PresetListRebound>())
+        return invalidateIf(isAboutOwnList(*rows));
+
+    if (const auto* folder = message.as<AM_Message_FolderShown>()) {
+        if (const ModulePresetList* list = getList();
+            list && folder->listName == list->getTypeName()) {
+            scroller_.scrollTo(0);
+            revealedFile_.clear();
+            invalidate();
+        }
+    } else if (const auto* selection = message.as<AM_Message_SelectionChanged>()) {
+        if (&selection->list == getList())
+            followSelection(selection->list);
+    } else if (message.is<AM_Message_ViewInitialized, AM_Message_DatabaseReady>()) {
+        loadMarkIcons();
+        invalidate();
+    } else if (message.is<AM_Message_PresetListReady, AM_Message_DatabaseBusy,
+                          AM_Message_DatabaseRefresh>()) {
+        invalidate();
+    }
+    PresetListView::receiveMessage(sender, message);
 }
 
 void AM_View_PresetSelector::loadMarkIcons() {

@@ -40,7 +40,7 @@ public:
     AM_Rect getItemRect(int index);
     void makeCurrentPresetVisible();
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;
     void mouseDoubleClick(vec2 point, unsigned modifiers) override;
     void mouseWheel(int step, unsigned modifiers) override;

@@ -11,6 +11,7 @@
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
+#include "presets/basics/PresetMessages.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/LibraryFiles.h"
@@ -218,5 +219,5 @@ void AM_View_PresetSelector::showInOwnFolder(ModulePresetList& list) {
         return;
     list.shown().showFolder(*folder);
     makeCurrentPresetVisible();
-    sendMessage(AM_TYPE_ViewControl, AM_Message_ShowInBrowser, 0, this);
+    sendMessage(AM_TYPE_ViewControl, AM_Message_ShowInBrowser{list});
 }

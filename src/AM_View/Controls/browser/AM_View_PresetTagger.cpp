@@ -2,10 +2,12 @@
 
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/Controls/browser/TagSelection.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "presets/basics/PresetMessages.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
@@ -93,15 +95,15 @@ void AM_View_PresetTagger::readPresetTags() {
     invalidate();
 }
 
-void AM_View_PresetTagger::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                          void* data) {
-    if (message == AM_Message_DatabaseReady && cells_.empty()) {
+void AM_View_PresetTagger::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_DatabaseReady>() && cells_.empty()) {
         setTagGroup(groupName_);
-    } else if (message == AM_Message_PresetChanged && value != 0) {
+    } else if (const auto* preset = message.as<AM_Message_PresetChanged>();
+               preset && preset->isLoaded) {
         openIndex_.reset();
         readPresetTags();
     }
-    AM_FontControl::receiveMessage(sender, message, value, data);
+    AM_FontControl::receiveMessage(sender, message);
 }
 
 void AM_View_PresetTagger::connectParameterPort(int port, const ParamInfo* parameter) {
@@ -123,7 +125,7 @@ void AM_View_PresetTagger::setVisibleForLayer(bool visible, uint32_t layers, Ask
     const bool wasVisible = isVisible();
     AM_FontControl::setVisibleForLayer(visible, layers, asked);
     if (grid_ == Grid::twoLevels && isVisible() != wasVisible)
-        sendMessage(AM_TYPE_ViewControl, AM_Message_TaggerShown, isVisible(), this);
+        sendMessage(AM_TYPE_ViewControl, AM_Message_TaggerShown{isVisible()});
 }
 
 bool AM_View_PresetTagger::hasTag(TagID tag) const {

@@ -24,7 +24,7 @@ public:
     // Of the first cell with that text; nothing when none is shown.
     std::optional<AM_Rect> findCell(std::string_view text) const;
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     void setVisibleForLayer(bool visible, uint32_t layers = allLayers,

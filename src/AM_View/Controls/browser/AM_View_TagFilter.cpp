@@ -2,6 +2,7 @@
 
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/Controls/captions/AM_View_Header.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "Platform/AM_Input.h"
@@ -59,9 +60,7 @@ void partFromPartner(TagChip& chip, float gap) {
 }  // namespace
 
 void openTagCategory(AM_ViewControl& sender, AM_Tags::GroupID category) {
-    std::string listName = mainPresetListName;
-    sender.sendMessage(AM_TYPE_ViewControl, AM_Message_OpenTagCategory,
-                       static_cast<uint32_t>(category), listName.data());
+    sender.sendMessage(AM_TYPE_ViewControl, AM_Message_OpenTagCategory{category});
 }
 
 const AM_ControlType AM_View_TagFilter::type =
@@ -85,13 +84,12 @@ void AM_View_TagFilter::setSelection(TagSelection selection) {
     requestRefresh();
 }
 
-void AM_View_TagFilter::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                       void* data) {
-    if (message == AM_Message_OpenTagCategory) {
-        selection_.openCategory = value;
+void AM_View_TagFilter::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* wanted = message.as<AM_Message_OpenTagCategory>()) {
+        selection_.openCategory = wanted->category;
         requestRefresh();
     }
-    TagSectionsView::receiveMessage(sender, message, value, data);
+    TagSectionsView::receiveMessage(sender, message);
 }
 
 void AM_View_TagFilter::buildContent(AM_Layout::Stack& column, const AM_Tags::Description& tags) {

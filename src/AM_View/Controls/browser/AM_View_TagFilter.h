@@ -42,7 +42,7 @@ public:
     const TagSelection& getSelection() const { return selection_; }
     void setSelection(TagSelection selection);
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     bool keyPressed(AM_ViewControl& sender, char32_t key, unsigned modifiers) override;
 
 private:

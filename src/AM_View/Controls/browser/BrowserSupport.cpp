@@ -7,10 +7,6 @@
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 
-std::string_view nameInMessage(const void* data) {
-    return data ? static_cast<const char*>(data) : "";
-}
-
 std::string provideListFor(AM_ViewMan& viewMan, const ParamInfo& parameter) {
     AM_View_Interface& viewInterface = viewMan.getViewInterface();
     const std::string name = parameter.longName;

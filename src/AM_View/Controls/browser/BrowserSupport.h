@@ -1,4 +1,4 @@
-// What the views of the preset browser all need of lists, messages and their children.
+// What the views of the preset browser all need of lists and their children.
 #pragma once
 
 #include "presets/basics/DbPath.h"
@@ -7,9 +7,6 @@ class AM_ViewControl;
 class AM_ViewMan;
 class ModulePresetList;
 struct ParamInfo;
-
-// The name that a list's message carries as its data.
-std::string_view nameInMessage(const void* data);
 
 // Makes the list of a module's preset parameter, or of the tuning's, unless it is there already.
 // Answers its name.

@@ -63,10 +63,6 @@ ModulePresetList* PresetListView::getReadableList() const {
     return list && list->library().canRead() ? list : nullptr;
 }
 
-bool PresetListView::isAboutOwnList(const void* messageData) const {
-    return nameInMessage(messageData) == listName_;
-}
-
 void PresetListView::connectParameterPort(int port, const ParamInfo* parameter) {
     if (port == 0 && parameter)
         showList(provideListFor(viewMan(), *parameter));

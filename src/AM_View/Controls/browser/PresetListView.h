@@ -56,7 +56,7 @@ protected:
     int countWholeRows() const;
     // The list, while it can be read.
     ModulePresetList* getReadableList() const;
-    bool isAboutOwnList(const void* messageData) const;
+    bool isAboutOwnList(const auto& notice) const { return notice.listName == listName_; }
     void invalidateIf(bool hasChanged);
 
     void layOutScrollBar(const AM_Rect& strip, bool isVertical);

@@ -79,10 +79,9 @@ const AM_Font* TagSectionsView::getHeaderFont() const {
     return style_.headerFont.empty() ? getFont() : findFont(style_.headerFont);
 }
 
-void TagSectionsView::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                     void* data) {
-    needsBuild_ |= message == AM_Message_ViewInitialized;
-    AM_FontControl::receiveMessage(sender, message, value, data);
+void TagSectionsView::receiveMessage(AM_Object* sender, AM_Message message) {
+    needsBuild_ |= message.is<AM_Message_ViewInitialized>();
+    AM_FontControl::receiveMessage(sender, message);
 }
 
 void TagSectionsView::setColour(AM_Colour* colour, int slot) {

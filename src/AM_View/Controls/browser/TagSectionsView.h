@@ -31,7 +31,7 @@ public:
     void layoutPass() override;
     void enflateChanged(AM_View_Header& /*header*/) override { relayout(); }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void setColour(AM_Colour* colour, int slot) override;
     void setGraphic(AM_Graphic* graphic, int slot) override;
     void propertyChanged(std::string_view /*name*/) override { needsBuild_ = true; }

@@ -64,8 +64,7 @@ std::string AM_KeyFocusVisualizer::getString() const {
 
 void AM_KeyFocusVisualizer::showHelp(bool shown) {
     if (std::exchange(isHelpShown_, shown) != shown)
-        viewMan().sendMessage(0, AM_Message_InfoHover, 0,
-                              shown ? static_cast<AM_StringProvider*>(this) : nullptr);
+        viewMan().sendMessage(0, AM_Message_InfoHover{shown ? this : nullptr});
 }
 
 bool AM_KeyFocusVisualizer::handleMouseMove(vec2, vec2) {

@@ -41,13 +41,13 @@ float Control::measureWidth(AM_Context& context) const {
            (layoutMode == LayoutMode::iconLeft ? getBounds().height : 0.0f);
 }
 
-void Control::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message == AM_Message_ViewInitialized || message == AM_Message_ControlCreated) {
+void Control::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_ViewInitialized, AM_Message_ControlCreated>()) {
         fallBackOn(getParentControl(), menuDelegate);
         fallBackOn(getParentControl(), mouseDelegate);
         fallBackOn(getParentControl(), progressDelegate);
     }
-    AM_FontControl::receiveMessage(sender, message, value, data);
+    AM_FontControl::receiveMessage(sender, message);
 }
 
 AM_Properties Control::getPropertyDescriptions() {
@@ -58,8 +58,7 @@ AM_Properties Control::getPropertyDescriptions() {
 
 void Control::showInfo(bool shown) {
     if (std::exchange(isInfoShown_, shown) != shown)
-        viewMan().sendMessage(0, AM_Message_InfoHover, 0,
-                              shown ? static_cast<AM_StringProvider*>(this) : nullptr);
+        viewMan().sendMessage(0, AM_Message_InfoHover{shown ? this : nullptr});
 }
 
 bool Control::handleMouseMove(vec2, vec2) {

@@ -4,6 +4,7 @@
 #include "AM_View/Controls/buttons/AM_HelpMenu.h"
 #include "AM_View/Controls/common/AM_Clicks.h"
 #include "AM_View/Controls/common/AM_ControlEdits.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewCommands.h"
 #include "AM_View/core/AM_ViewInfoLines.h"
@@ -82,17 +83,15 @@ void AM_View_Button::setParameterValue(int port, const AM_PortValue& value) {
     value_ = value.number();
     AM_ViewControl::setParameterValue(port, value);
     if (isMaster_)
-        sendMessage(AM_TYPE_ViewControl, AM_Message_MasterButton,
-                    static_cast<uint32_t>(AM_PixelRect::truncate(value_)), nullptr);
+        sendMessage(AM_TYPE_ViewControl, AM_Message_MasterButton{});
     updateClientPane();
 }
 
-void AM_View_Button::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                    void* data) {
-    AM_ViewControl::receiveMessage(sender, message, value, data);
-    if (message == AM_Message_MasterButton && sender && sender == master_.get())
+void AM_View_Button::receiveMessage(AM_Object* sender, AM_Message message) {
+    AM_ViewControl::receiveMessage(sender, message);
+    if (message.is<AM_Message_MasterButton>() && sender && sender == master_.get())
         invalidate();
-    else if (message == AM_Message_ViewInitialized && getParamInfo())
+    else if (message.is<AM_Message_ViewInitialized>() && getParamInfo())
         updateClientPane();
 }
 
@@ -113,8 +112,8 @@ void AM_View_Button::updateClientPane() {
     if (auto* pane = dynamic_cast<AM_View_Pane*>(clientPane_.get()))
         pane->setOpenedByButton(opens);
     clientPane_->setVisibleForLayer(opens);
-    clientPane_->sendMessage(AM_TYPE_ViewControl, AM_Message_LayerChanged,
-                             static_cast<uint32_t>(clientPane_->getCurrentLayer()), nullptr);
+    clientPane_->sendMessage(AM_TYPE_ViewControl,
+                             AM_Message_LayerChanged{clientPane_->getCurrentLayer()});
     if (opens && clientPane_->getLevel() > 0) {
         viewMan().painter().setOverlay(*clientPane_, true);  // to the front of its level
         clientPane_->invalidate();

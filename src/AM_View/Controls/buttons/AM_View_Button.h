@@ -34,7 +34,7 @@ public:
     void makeLink(std::string_view address, float fontSize) override;
     bool isMomentary(int /*port*/) const override { return pushOnly; }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;

@@ -6,6 +6,7 @@
 #include "AM_View/Controls/cables/AM_WireEdit.h"
 #include "AM_View/Controls/cables/AM_WireRegistry.h"
 #include "AM_View/Controls/cables/WireCacheUpdater.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPainter.h"
@@ -150,20 +151,19 @@ void AM_View_WireIn::preferenceChanged(std::string_view, std::string_view) {
 
 std::vector<AM_View_WireIn*> AM_View_WireIn::collectPlugs(AM_ViewControl& asker) {
     WireInList plugs;
-    asker.viewMan().sendMessage(AM_TYPE_ViewControl, AM_Message_RegisterWire, 0, &plugs);
+    asker.viewMan().sendMessage(AM_TYPE_ViewControl, AM_Message_RegisterWire{plugs});
     return plugs;
 }
 
-void AM_View_WireIn::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                    void* data) {
-    AM_View_WirePlug::receiveMessage(sender, message, value, data);
-    if (message == AM_Message_ViewInitialized)
+void AM_View_WireIn::receiveMessage(AM_Object* sender, AM_Message message) {
+    AM_View_WirePlug::receiveMessage(sender, message);
+    if (message.is<AM_Message_ViewInitialized>())
         viewInitialized();
-    else if (message == AM_Message_RegisterWire && data && !isDisposed())
-        messageData<WireInList>(data)->push_back(this);
-    else if (message == AM_Message_WireStyleChanged)
+    else if (const auto* list = message.as<AM_Message_RegisterWire>(); list && !isDisposed())
+        list->plugs.push_back(this);
+    else if (message.is<AM_Message_WireStyleChanged>())
         preferenceChanged({}, {});
-    else if (message == AM_Message_StopWirePainter)
+    else if (message.is<AM_Message_StopWirePainter>())
         stopCacheUpdater();
 }
 

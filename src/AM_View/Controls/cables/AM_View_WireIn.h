@@ -39,7 +39,7 @@ public:
     static AM_View_WireIn* getLastSourceMenuPlug() { return lastSourceMenuPlug_; }
     std::vector<std::string> listSourcesWithoutPlug() const;
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     const ValueNameList* getValueNameList(int port) const override;

@@ -2,6 +2,7 @@
 #include "AM_View/Controls/cables/AM_View_WireIn.h"
 #include "AM_View/Controls/cables/AM_WireEdit.h"
 #include "AM_View/Controls/common/AM_ControlEdits.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
@@ -144,7 +145,7 @@ void AM_View_WireIn::addStyleItems(AM_Menu::Menu& menu, const PreferenceDescript
         const auto choose = [&manager = viewMan(), &preference, &name] {
             manager.preferences().setPreference(preference.section, preference.key, name.text,
                                                 preference.id, preference.type);
-            manager.sendMessage(AM_TYPE_ViewControl, AM_Message_WireStyleChanged, 0, nullptr);
+            manager.sendMessage(AM_TYPE_ViewControl, AM_Message_WireStyleChanged{});
         };
         menu.addAction(name.text, whileAlive(*this, choose))
             .setChecked(&name - preference.choices.data() == current);

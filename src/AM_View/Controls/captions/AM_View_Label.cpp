@@ -154,17 +154,16 @@ void AM_View_Label::sendText(const std::string& text) {
     viewMan().history().commitUndoStep();
 }
 
-void AM_View_Label::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                   void* data) {
-    if (message == AM_Message_TextEdited) {
+void AM_View_Label::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_TextEdited>()) {
         invalidate();
         if (!isEditMode() && isBound())
             sendText(std::string(showsLongText() ? longText_ : getText()));
         return;
     }
-    if (message == AM_Message_PresetChanged && isMetaDisplay_)
+    if (message.is<AM_Message_PresetChanged>() && isMetaDisplay_)
         updateMetaDisplay();
-    AM_CaptionControl::receiveMessage(sender, message, value, data);
+    AM_CaptionControl::receiveMessage(sender, message);
 }
 
 // ---- The mouse ----

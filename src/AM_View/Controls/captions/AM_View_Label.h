@@ -33,7 +33,7 @@ public:
     // Shows description, usage, author and tags of the preset.
     void updateMetaDisplay();
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     AM_ViewControl* getControlInPoint(vec2 point) override;

@@ -83,14 +83,13 @@ void AM_View_TextInput::setParameterValue(int port, const AM_PortValue& value) {
         setText(value.text());
 }
 
-void AM_View_TextInput::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                       void* data) {
-    if (message == AM_Message_TextEdited)
-        endInput(value != 0);
-    else if (message == AM_Message_PresetChanged && getParamInfo())
+void AM_View_TextInput::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* input = message.as<AM_Message_TextEdited>())
+        endInput(input->isCancelled);
+    else if (message.is<AM_Message_PresetChanged>() && getParamInfo())
         setText(getParameterValuePointer(0).text());
     else
-        AM_CaptionControl::receiveMessage(sender, message, value, data);
+        AM_CaptionControl::receiveMessage(sender, message);
 }
 
 // ---- Painting ----

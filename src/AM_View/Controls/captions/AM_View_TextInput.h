@@ -26,7 +26,7 @@ public:
     void openInput();
     bool isEditing() const { return isEditing_; }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;
     bool handleKeyEvent(char32_t key, unsigned modifiers) override;

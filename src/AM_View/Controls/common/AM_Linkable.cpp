@@ -5,10 +5,11 @@
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 
-void offerAsLinkable(AM_ViewControl& control, uint32_t menu, void* linkedControl) {
+void offerAsLinkable(AM_ViewControl& control, const AM_Message_CollectLinkable& request) {
     if (control.isDisposed() || !control.isShown())
         return;
     control.viewMan().menus().addMenuItem(
-        static_cast<int>(menu), AM_Menu::makeId(ControlCommand::attachPane, menu),
-        control.getName(), AM_Menu::checkMark(linkedControl == &control), &control);
+        request.menu,
+        AM_Menu::makeId(ControlCommand::attachPane, static_cast<uint32_t>(request.menu)),
+        control.getName(), AM_Menu::checkMark(request.linked == &control), &control);
 }

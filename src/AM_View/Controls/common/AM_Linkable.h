@@ -1,6 +1,7 @@
 // What a control link asks of the knobs, sliders and switches that it moves.
 #pragma once
 
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "Platform/AM_Geometry.h"
 
 class AM_ViewControl;
@@ -15,5 +16,5 @@ protected:
     ~iMatrixSpotOwner() = default;
 };
 
-// A control's answer to AM_Message_CollectLinkable, with the message's value and data.
-void offerAsLinkable(AM_ViewControl& control, uint32_t menu, void* linkedControl);
+// A control's answer.
+void offerAsLinkable(AM_ViewControl& control, const AM_Message_CollectLinkable& request);

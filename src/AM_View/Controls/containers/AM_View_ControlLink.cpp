@@ -3,6 +3,7 @@
 #include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_Linkable.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewMan.h"
@@ -266,8 +267,7 @@ void AM_View_ControlLink::buildEditMenu() {
     viewMan().menus().addMenuSeparator();
     for (Link& link : links_) {
         link.menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, link.title);
-        sendMessage(AM_TYPE_ViewControl, AM_Message_CollectLinkable,
-                    static_cast<uint32_t>(link.menu), link.control.get());
+        sendMessage(AM_TYPE_ViewControl, AM_Message_CollectLinkable{link.menu, link.control.get()});
     }
 }
 

@@ -142,22 +142,22 @@ void AM_View_LayerSelector::storePreferredLayer() {
                                               AM_PreferenceType::view);
 }
 
-void AM_View_LayerSelector::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                           void* data) {
-    if (message == AM_Message_LayerChanged && sender == mainPane()) {
+void AM_View_LayerSelector::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* pane = message.as<AM_Message_LayerChanged>(); pane && sender == mainPane()) {
         // Else the next refresh would turn back a pane that has revealed one of its children.
-        if (!isSwitching_ && getParamInfo() && static_cast<int>(value) != layerOfValue())
-            select(static_cast<int>(value));
+        if (!isSwitching_ && getParamInfo() && pane->layer != layerOfValue())
+            select(pane->layer);
         invalidate();
     }
-    if (message == AM_Message_ViewInitialized && followsPreference()) {
-        const bool isFirstOpening = !data || *messageData<const uint32_t>(data) == 0;
+    if (const auto* editor = message.as<AM_Message_ViewInitialized>();
+        editor && followsPreference()) {
+        const bool isFirstOpening = editor->instanceNumber == 0;
         // A layer that the parameter holds came with the project, and stays.
         const bool isChosen = isPreferenceMode_ && value_ != preferredLayerValue;
         if (alwaysSyncsToPreference_ || (isPreferenceMode_ ? !isChosen : isFirstOpening))
             selectPreferredLayer();
     }
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 // ---- The mouse ----
@@ -282,8 +282,7 @@ void AM_View_LayerSelector::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
     viewMan().menus().addMenuSeparator();
     const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
-    sendMessage(AM_TYPE_ViewControl, AM_Message_CollectLayeredPanes, static_cast<uint32_t>(menu),
-                mainPane());
+    sendMessage(AM_TYPE_ViewControl, AM_Message_CollectLayeredPanes{menu, mainPane()});
     viewMan().menus().addMenuSeparator();
     addMenuSwitch(*this, "scrolling", scrolls_);
     addMenuSwitch(*this, "vertical", isVertical_);

@@ -30,7 +30,7 @@ public:
     void setClientPane(AM_ViewControl* pane, int place = -1);
     bool isThroughMidiLearn() const { return isThroughMidiLearn_; }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;

@@ -13,6 +13,7 @@
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/preferences/AM_MIDIAssign.h"
 
 #include <charconv>
@@ -138,13 +139,12 @@ void AM_View_MidiLearnPane::followAssignments(uint32_t writeCount) {
     invalidate();
 }
 
-void AM_View_MidiLearnPane::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                           void* data) {
-    if (message == AM_Message_MidiAssignChanged)
+void AM_View_MidiLearnPane::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_MidiAssignChanged>())
         invalidate();
-    else if (message == AM_Message_LayerChanged)
+    else if (message.is<AM_Message_LayerChanged>())
         scheduleCollecting();
-    AM_View_Pane::receiveMessage(sender, message, value, data);
+    AM_View_Pane::receiveMessage(sender, message);
 }
 
 void AM_View_MidiLearnPane::receiveCom(std::string_view subject, std::string_view body) {

@@ -13,7 +13,7 @@ public:
     AM_View_MidiLearnPane(AM_ViewMan& viewMan, const AM_Rect& bounds);
     ~AM_View_MidiLearnPane() override;
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void receiveCom(std::string_view subject, std::string_view body) override;
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;

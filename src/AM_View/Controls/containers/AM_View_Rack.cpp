@@ -61,8 +61,7 @@ void AM_View_Rack::setCurrentLayer(int layer) {
     if (layer < 0 || layer >= maximumUnits)
         return;
     storeCurrentLayer(layer);
-    sendMessage(AM_TYPE_ViewControl, AM_Message_LayerChanged, static_cast<uint32_t>(layer),
-                nullptr);
+    sendMessage(AM_TYPE_ViewControl, AM_Message_LayerChanged{layer});
     invalidate();
 }
 
@@ -113,7 +112,7 @@ void AM_View_Rack::showUnitByName(std::string_view name, UnitRequest request) {
 
 void AM_View_Rack::announceUnit(std::string name, bool isShown) {
     if (!name.empty())
-        sendMessage(AM_TYPE_ViewControl, AM_Message_ShowLayerByName, isShown, name.data());
+        sendMessage(AM_TYPE_ViewControl, AM_Message_ShowLayerByName{name, isShown});
 }
 
 // By the unit's place in the column, which it may not have reached yet.
@@ -137,35 +136,25 @@ void AM_View_Rack::bringIntoView(uint32_t unit) {
     }
 }
 
-void AM_View_Rack::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
+void AM_View_Rack::receiveMessage(AM_Object* sender, AM_Message message) {
     const auto senderControl = [&] { return dynamic_cast<AM_ViewControl*>(sender); };
-    switch (message) {
-        case AM_Message_SourceInUse:
-            if (data && value <= static_cast<uint32_t>(UnitRequest::select))
-                showUnitByName(messageData<const char>(data), static_cast<UnitRequest>(value));
-            break;
-        case AM_Message_ShowLayerByName:
-            if (data && value != 0)
-                bringIntoView(findUnit(messageData<const char>(data)));
-            break;
-        case AM_Message_PaneEmbedToLayerReply:
-            if (AM_ViewControl* control = senderControl();
-                control && !isInside(*control) && !hasState(ControlState::marked))
-                addSubControl(control->detach(), value, false);
-            break;
-        case AM_Message_RackMemberModule:
-            if (const uint32_t unit = data ? findUnit(messageData<ModuleInfo>(data)->shortName) : 0;
-                unit != 0 && senderControl())
-                senderControl()->setLayerMask(unit);
-            break;
-        case AM_Message_ViewInitialized:
-            if (hidesOnInit_)
-                setVisibleForLayer(false);
-            break;
-        default:
-            break;
+    if (const auto* source = message.as<AM_Message_SourceInUse>()) {
+        showUnitByName(source->modulator, source->isInUse ? UnitRequest::show : UnitRequest::hide);
+    } else if (const auto* wanted = message.as<AM_Message_ShowLayerByName>()) {
+        if (wanted->isShown)
+            bringIntoView(findUnit(wanted->name));
+    } else if (const auto* reply = message.as<AM_Message_PaneEmbedToLayerReply>()) {
+        if (AM_ViewControl* control = senderControl();
+            control && !isInside(*control) && !hasState(ControlState::marked))
+            addSubControl(control->detach(), reply->layers, false);
+    } else if (const auto* member = message.as<AM_Message_RackMemberModule>()) {
+        if (const uint32_t unit = findUnit(member->module.shortName); unit != 0 && senderControl())
+            senderControl()->setLayerMask(unit);
+    } else if (message.is<AM_Message_ViewInitialized>()) {
+        if (hidesOnInit_)
+            setVisibleForLayer(false);
     }
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 // ---- Arranging and scrolling ----

@@ -34,7 +34,7 @@ public:
                                   bool offsetByParent = true) override;
     void setVisibleForLayer(bool visible, uint32_t layers = allLayers,
                             Asked asked = Asked::directly) override;
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
 
     bool mouseDown(vec2 point, unsigned modifiers) override;
     void mouseDrag(vec2 point) override;

@@ -1,6 +1,7 @@
 #include "AM_View/Controls/containers/AM_View_ScrollView.h"
 
 #include "AM_View/Controls/common/AM_Clicks.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_Animation.h"
 #include "AM_View/core/AM_ViewClock.h"
@@ -71,12 +72,11 @@ void AM_View_ScrollView::propertyChanged(std::string_view name) {
 
 // ---- The content ----
 
-void AM_View_ScrollView::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                        void* data) {
-    AM_ViewControl::receiveMessage(sender, message, value, data);
-    if (message == AM_Message_SizeChanged)
+void AM_View_ScrollView::receiveMessage(AM_Object* sender, AM_Message message) {
+    AM_ViewControl::receiveMessage(sender, message);
+    if (message.is<AM_Message_SizeChanged>())
         followContent();
-    if (message != AM_Message_ViewInitialized)
+    if (!message.is<AM_Message_ViewInitialized>())
         return;
     startContent();
     if (hidesOnInit_ && !isEditMode())
@@ -89,8 +89,7 @@ void AM_View_ScrollView::startContent() {
         return;
     bar_.setPosition(0.0f);
     content->moveTo(getBounds().position());
-    content->receiveMessage(this, AM_Message_ScrollDirection,
-                            static_cast<uint32_t>(bar_.style.orientation), nullptr);
+    content->receiveMessage(this, AM_Message_ScrollDirection{bar_.isVertical()});
     followContent();
 }
 

@@ -23,7 +23,7 @@ public:
     const AM_Rect& getViewRect() const { return bar_.getViewRect(); }
     void animateScrollTo(float target);
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void boundsChanged() override { bar_.layOut(getBounds()); }
     AM_ViewControl* getControlInPoint(vec2 point) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;

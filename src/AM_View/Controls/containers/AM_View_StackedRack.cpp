@@ -1,6 +1,7 @@
 #include "AM_View/Controls/containers/AM_View_StackedRack.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/containers/AM_View_Rack.h"
 #include "AM_View/Controls/containers/AM_View_ScrollView.h"
@@ -104,15 +105,14 @@ void AM_View_StackedRack::setVisibleForLayer(bool visible, uint32_t layers, Aske
         arrangeItems(Transition::none, items_);
 }
 
-void AM_View_StackedRack::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                         void* data) {
-    if (message == AM_Message_ScrollDirection) {
-        direction_ = value == 0 ? Direction::vertical : Direction::horizontal;
+void AM_View_StackedRack::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* scrolling = message.as<AM_Message_ScrollDirection>()) {
+        direction_ = scrolling->isVertical ? Direction::vertical : Direction::horizontal;
         if (const auto* scrollView = dynamic_cast<AM_View_ScrollView*>(getParentControl()))
             setSize(scrollView->getViewRect().size());
         arrangeItems(Transition::none, items_);
     }
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 // ---- Arranging ----

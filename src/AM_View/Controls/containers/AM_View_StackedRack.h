@@ -28,7 +28,7 @@ public:
                                   bool offsetByParent = true) override;
     void setVisibleForLayer(bool visible, uint32_t layers = allLayers,
                             Asked asked = Asked::directly) override;
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void draw(AM_Context& context) override;
     AM_Properties getPropertyDescriptions() override;
 

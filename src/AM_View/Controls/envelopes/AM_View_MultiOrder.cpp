@@ -56,11 +56,11 @@ void AM_View_MultiOrder::showEntry(int entry) {
     invalidate();
 }
 
-void AM_View_MultiOrder::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                        void* data) {
-    if (message == AM_Message_LayerChanged && client_ && sender == client_ && value < numEntries)
-        showEntry(static_cast<int>(value));
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+void AM_View_MultiOrder::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* pane = message.as<AM_Message_LayerChanged>();
+        pane && client_ && sender == client_ && pane->layer >= 0 && pane->layer < numEntries)
+        showEntry(pane->layer);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 void AM_View_MultiOrder::setProperty(std::string_view name, int id, std::string_view value) {

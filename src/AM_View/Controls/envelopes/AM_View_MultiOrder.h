@@ -26,7 +26,7 @@ public:
     void markStale(int entry) { stale_.set(entry); }
     void markAllStale() { stale_.set(); }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void setVisibleForLayer(bool visible, uint32_t layers = allLayers,
                             Asked asked = Asked::directly) override;
     void timer() override;

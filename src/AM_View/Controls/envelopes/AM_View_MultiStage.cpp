@@ -113,16 +113,15 @@ void AM_View_MultiStage::sendSettings() {
     sendEnvelope();
 }
 
-void AM_View_MultiStage::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                        void* data) {
-    for (int index = 0; message == AM_Message_SourceInUse && data && index < numEnvelopes;
-         ++index) {
+void AM_View_MultiStage::receiveMessage(AM_Object* sender, AM_Message message) {
+    const auto* source = message.as<AM_Message_SourceInUse>();
+    for (int index = 0; source && index < numEnvelopes; ++index) {
         const std::string_view name = multiStagePorts[portOfEnvelope[index]].name;
-        if (isAvailable(index) && name == messageData<const char>(data) &&
-            std::exchange(isInUse_[index], value != 0) != (value != 0))
+        if (isAvailable(index) && name == source->modulator &&
+            std::exchange(isInUse_[index], source->isInUse) != source->isInUse)
             invalidate();
     }
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 void AM_View_MultiStage::timer() {

@@ -35,7 +35,7 @@ public:
     vec2 toScreen(vec2 position) const;
     vec2 fromScreen(vec2 point) const;
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     void setVisibleForLayer(bool visible, uint32_t layers = allLayers,

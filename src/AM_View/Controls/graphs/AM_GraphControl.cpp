@@ -49,11 +49,10 @@ void AM_GraphControl::boundsChanged() {
         renderGraph();
 }
 
-void AM_GraphControl::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                     void* data) {
-    if (message == AM_Message_GraphicChanged)
+void AM_GraphControl::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_GraphicChanged>())
         mask_.markStale();
-    AM_FontControl::receiveMessage(sender, message, value, data);
+    AM_FontControl::receiveMessage(sender, message);
 }
 
 AM_Context* AM_GraphControl::coverWith(AM_OffscreenPicture& layer) {

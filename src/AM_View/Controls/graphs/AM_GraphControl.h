@@ -21,7 +21,7 @@ public:
     void setParameterValue(int port, const AM_PortValue& value) override;
     void invalidate() override;
     void boundsChanged() override;
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void collectPreferences(std::vector<const PreferenceDescriptor*>& descriptors) override;
     bool wantsPreference(std::string_view) const override { return true; }
     void preferenceChanged(std::string_view key, std::string_view value) override;

@@ -37,19 +37,19 @@ const ModuleInfo* AM_View_Grid::findModule(std::string_view name) const {
     return viewInterface().findModuleIndex(std::string(name).c_str());
 }
 
-void AM_View_Grid::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message == AM_Message_PresetChanged) {
+void AM_View_Grid::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_PresetChanged>()) {
         clearSelection();
-    } else if (message == AM_Message_ViewInitialized) {
+    } else if (message.is<AM_Message_ViewInitialized>()) {
         if (measures_.box.x < 0.0f)
             measures_ = getGeometry().fitted();
         updateModuleLists(currentLane_);
-    } else if (message == AM_Message_LayerChanged && modRack_) {
+    } else if (message.is<AM_Message_LayerChanged>() && modRack_) {
         modRack_->restack();
-    } else if (message == AM_Message_ModulesInUse) {
+    } else if (message.is<AM_Message_ModulesInUse>()) {
         updateModuleLists(currentLane_);
     }
-    AM_FontControl::receiveMessage(sender, message, value, data);
+    AM_FontControl::receiveMessage(sender, message);
 }
 
 // ---- The structure ----
@@ -134,7 +134,7 @@ bool AM_View_Grid::isSelected(std::string_view name) const {
 
 // Panes show the page that is called like the module.
 void AM_View_Grid::announce(std::string name, bool isShown) {
-    sendMessage(AM_TYPE_ViewControl, AM_Message_ShowLayerByName, isShown, name.data());
+    sendMessage(AM_TYPE_ViewControl, AM_Message_ShowLayerByName{name, isShown});
     invalidate();
 }
 

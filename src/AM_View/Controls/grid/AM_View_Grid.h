@@ -57,7 +57,7 @@ public:
     // ---- AM_View_Grid.cpp: the structure, the selection and the clients ----
 
     void setParameterValue(int port, const AM_PortValue& value) override;
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void moduleChosen(int moduleId) override;
     void groupsChanged() override { invalidate(); }
     std::vector<std::string> getSelectedModules() const override { return selection_; }

@@ -122,21 +122,21 @@ void AM_View_Grid::outputProperties(std::ostream& script) {
 }
 
 void AM_View_Grid::buildEditMenu() {
-    const auto offer = [this](std::string_view title, uint32_t message, void* data) {
-        const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, title);
-        sendMessage(AM_TYPE_ViewControl, message, static_cast<uint32_t>(menu), data);
+    const auto addSubMenu = [this](std::string_view title) {
+        return viewMan().menus().addSubMenu(AM_Menu::rootMenu, title);
     };
     const auto offerType = [&](std::string_view title, std::string_view typeName,
                                const AM_ViewControl* linked,
                                uint32_t command = ControlCommand::attachPane) {
-        AM_ControlOffer request{typeName, linked, command};
-        offer(title, AM_Message_CollectControlsOfType, &request);
+        sendMessage(AM_TYPE_ViewControl,
+                    AM_Message_CollectControlsOfType{addSubMenu(title), typeName, linked, command});
     };
     AM_ViewControl::buildEditMenu();
     viewMan().menus().addMenuSeparator();
     offerType("Attach Rack", AM_View_Rack::type.name, rack_);
     offerType("Attach StackedRack", AM_View_StackedRack::type.name, stackedRack_);
-    offer("Attach Pane", AM_Message_CollectLayeredPanes, pane_.get());
+    sendMessage(AM_TYPE_ViewControl,
+                AM_Message_CollectLayeredPanes{addSubMenu("Attach Pane"), pane_.get()});
     offerType("Attach Modulation StackedRack", AM_View_StackedRack::type.name, modRack_,
               attachModulationRack);
     offerType("Attach Module Selector", AM_View_ModuleSelector::type.name, moduleSelector_);

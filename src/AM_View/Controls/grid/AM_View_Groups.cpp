@@ -57,10 +57,10 @@ AM_Properties Control::getPropertyDescriptions() {
     return AM_FontControl::getPropertyDescriptions() + barProperties();
 }
 
-void Control::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message == AM_Message_ViewInitialized)
+void Control::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_ViewInitialized>())
         buildButtons();
-    AM_FontControl::receiveMessage(sender, message, value, data);
+    AM_FontControl::receiveMessage(sender, message);
 }
 
 void Control::draw(AM_Context& context) {

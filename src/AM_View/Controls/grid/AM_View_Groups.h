@@ -53,7 +53,7 @@ public:
     void removeFromGroups(const std::string& module);
 
     void setParameterValue(int port, const AM_PortValue& value) override;
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void draw(AM_Context& context) override;
     void boundsChanged() override { fitFlow(); }
     AM_Properties getPropertyDescriptions() override;

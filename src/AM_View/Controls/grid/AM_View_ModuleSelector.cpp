@@ -122,16 +122,15 @@ void AM_View_ModuleSelector::setVisibleForLayer(bool visible, uint32_t layers, A
         AM_ViewControl::setVisibleForLayer(visible, layers, asked);
 }
 
-void AM_View_ModuleSelector::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                            void* data) {
-    if (message == AM_Message_ViewInitialized) {
+void AM_View_ModuleSelector::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_ViewInitialized>()) {
         needsRefresh_ = true;
         if (!viewMan().editing().isEditMode()) {
             close();
             viewMan().clock().getAnimations().finishAll();
         }
     }
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 // ---- The content ----

@@ -39,7 +39,7 @@ public:
     // Closed from the moment that it starts to slide out.
     OpenMode getOpenMode() const { return mode_; }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     void setVisibleForLayer(bool visible, uint32_t layers = allLayers,
                             Asked asked = Asked::directly) override;

@@ -106,40 +106,35 @@ const ParamInfo* AM_View_InfoDisplay::findCoreParameter(std::string_view name) c
 
 // ---- Messages and ticks ----
 
-void AM_View_InfoDisplay::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                         void* data) {
-    using SharedProgress = const std::shared_ptr<AM_DisplayInfo::Progress>;
-    switch (message) {
-        case AM_Message_InfoLine:
-            showInfoLine(value);
-            break;
-        case AM_Message_PresetName:
-            showPresetName(data ? messageData<const char>(data) : "");
-            break;
-        case AM_Message_InfoHover:
-            helpText_ = data ? messageData<const AM_StringProvider>(data)->getString() : "";
-            return invalidate();
-        case AM_Message_InfoProgress:
-            task_.reset();
-            if (data && *messageData<SharedProgress>(data))
-                task_ = {*messageData<SharedProgress>(data)};
-            return invalidate();
-        case AM_Message_PresetChanged:
+void AM_View_InfoDisplay::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* hover = message.as<AM_Message_InfoHover>()) {
+        helpText_ = hover->help ? hover->help->getString() : "";
+        return invalidate();
+    }
+    if (const auto* progress = message.as<AM_Message_InfoProgress>()) {
+        task_.reset();
+        if (progress->task)
+            task_ = {progress->task};
+        return invalidate();
+    }
+
+    if (const auto* info = message.as<AM_Message_InfoLine>()) {
+        showInfoLine(info->index);
+    } else if (const auto* preset = message.as<AM_Message_PresetName>()) {
+        showPresetName(preset->name);
+    } else {
+        if (message.is<AM_Message_PresetChanged>())
             holdOffTicks_ = settlingTicks;
-            [[fallthrough]];
-        default:
-            return AM_FontControl::receiveMessage(sender, message, value, data);
+        return AM_FontControl::receiveMessage(sender, message);
     }
     if (AM_ViewControl* next = getNextDisplay())
-        next->receiveMessage(sender, message, value, data);
+        next->receiveMessage(sender, message);
 }
 
-void AM_View_InfoDisplay::showInfoLine(uint32_t line) {
-    const int index = static_cast<int>(line);
-    if (line >= AM_ViewInfoLine::count || !showsLine(index) ||
-        (index == AM_ViewInfoLine::parameterLine && holdOffTicks_ > 0))
+void AM_View_InfoDisplay::showInfoLine(int line) {
+    if (!showsLine(line) || (line == AM_ViewInfoLine::parameterLine && holdOffTicks_ > 0))
         return;
-    shownLine_ = index;
+    shownLine_ = line;
     infoTicks_ = infoLineTicks;
     invalidate();
 }

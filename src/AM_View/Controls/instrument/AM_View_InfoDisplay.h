@@ -28,7 +28,7 @@ public:
     void initPluginState();
 
     View_AbstractButtonActionProvider* getButtonActionProvider() override { return this; }
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     void setVisibleForLayer(bool visible, uint32_t layers = allLayers,
                             Asked asked = Asked::directly) override;
@@ -61,7 +61,7 @@ private:
 
     AM_Properties layoutProperties();
     bool showsLine(int line) const { return (infoMask_ >> line & 1) != 0; }
-    void showInfoLine(uint32_t line);
+    void showInfoLine(int line);
     void showPresetName(std::string_view name);
     void followTask();
 

@@ -54,8 +54,7 @@ void addConverterMenu(AM_ViewControl& control, int number, std::string_view titl
 
 void addAttachPaneEntries(AM_ViewControl& control, AM_ViewControl* attached) {
     const int menu = control.viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
-    control.sendMessage(AM_TYPE_ViewControl, AM_Message_CollectLayeredPanes,
-                        static_cast<uint32_t>(menu), attached);
+    control.sendMessage(AM_TYPE_ViewControl, AM_Message_CollectLayeredPanes{menu, attached});
 }
 
 bool executeLearnCommand(AM_ViewControl& control, const AM_MenuChoice& choice) {

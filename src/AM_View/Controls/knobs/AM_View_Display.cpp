@@ -9,6 +9,7 @@
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/manager/ScopedFlag.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
 
 namespace {
 
@@ -59,7 +60,7 @@ void AM_View_Display::showLayer(int layer) {
         return;
     const ScopedFlag showing(isShowingLayer_, true);
     clientPane_->setCurrentLayer(layer);
-    sendMessage(0, AM_Message_MidiAssignChanged, 0, nullptr);  // other controls are in view
+    sendMessage(0, AM_Message_MidiAssignChanged{});  // other controls are in view
 }
 
 void AM_View_Display::timer() {

@@ -39,12 +39,11 @@ AM_Properties AM_View_KnobInt::getPropertyDescriptions() {
     };
 }
 
-void AM_View_KnobInt::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                     void* data) {
-    if (message == AM_Message_CollectLinkable)
-        offerAsLinkable(*this, value, data);
+void AM_View_KnobInt::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* request = message.as<AM_Message_CollectLinkable>())
+        offerAsLinkable(*this, *request);
     else
-        AM_ViewControl::receiveMessage(sender, message, value, data);
+        AM_ViewControl::receiveMessage(sender, message);
 }
 
 // ---- Ports ----

@@ -19,7 +19,7 @@ public:
     // What the graphics show, from 0 to 1.
     float getPosition() const;
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     void showParameterValue(int port, const AM_PortValue& value) override;

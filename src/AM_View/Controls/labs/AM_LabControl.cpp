@@ -6,13 +6,12 @@
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/graphics/AM_Graphic.h"
 
-void AM_LabControl::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                   void* data) {
-    if (message == AM_Message_GraphicChanged)
+void AM_LabControl::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_GraphicChanged>())
         invalidate();
-    else if (message == AM_Message_ViewInitialized)
+    else if (message.is<AM_Message_ViewInitialized>())
         dropFormerGraphics();
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 AM_Context* AM_LabControl::beginPicture(const AM_Context& model) {
@@ -21,7 +20,7 @@ AM_Context* AM_LabControl::beginPicture(const AM_Context& model) {
 
 void AM_LabControl::publishEdit(AM_Graphic& graphic) {
     graphic.invalidate();
-    sendMessage(AM_TYPE_ViewControl | AM_TYPE_ViewGraphic, AM_Message_GraphicChanged, 0, &graphic);
+    sendMessage(AM_TYPE_ViewControl | AM_TYPE_ViewGraphic, AM_Message_GraphicChanged{graphic});
     invalidate();
 }
 

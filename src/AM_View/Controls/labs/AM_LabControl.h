@@ -6,7 +6,7 @@
 
 class AM_LabControl : public AM_ViewControl {
 public:
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void boundsChanged() override { invalidate(); }
 
 protected:

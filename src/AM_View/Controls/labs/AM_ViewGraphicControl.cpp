@@ -208,9 +208,9 @@ void AM_ViewGraphicControl::buildEditMenu() {
     AM_LabControl::buildEditMenu();
     viewMan().menus().addMenuSeparator();
     const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Attach NodeView");
-    AM_ControlOffer offer{AM_View_NodeView::type.name, nodeView_, ControlCommand::attachPane};
-    sendMessage(AM_TYPE_ViewControl, AM_Message_CollectControlsOfType, static_cast<uint32_t>(menu),
-                &offer);
+    sendMessage(AM_TYPE_ViewControl,
+                AM_Message_CollectControlsOfType{menu, AM_View_NodeView::type.name, nodeView_,
+                                                 ControlCommand::attachPane});
 }
 
 bool AM_ViewGraphicControl::executeMenuCommand(const AM_MenuChoice& choice) {

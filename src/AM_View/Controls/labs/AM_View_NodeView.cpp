@@ -54,11 +54,10 @@ void AM_View_NodeView::setRoot(AM_ViewNode* root) {
     cancelTracking();
 }
 
-void AM_View_NodeView::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                      void* data) {
-    if (message == AM_Message_GraphicChanged)
+void AM_View_NodeView::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_GraphicChanged>())
         invalidate();
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 // ---- Rows ----

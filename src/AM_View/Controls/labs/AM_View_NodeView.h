@@ -18,7 +18,7 @@ public:
     // Its children are listed.
     void setRoot(AM_ViewNode* root);
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;
     void mouseDrag(vec2 point) override;
     void mouseUp(vec2 point) override;

@@ -97,17 +97,16 @@ void AM_View_ShapeView::updateColourViews() {
     for (int slot = 0; slot < numViews; ++slot) {
         if (AM_ViewControl* view =
                 viewMan().tree().findControl(AM_STD::toText("*i*Col_Co%d", slot + 1)))
-            view->receiveMessage(this, AM_Message_SelectColour, static_cast<uint32_t>(slot),
-                                 shape_ ? shape_->getColour(slot) : nullptr);
+            view->receiveMessage(
+                this, AM_Message_SelectColour{slot, shape_ ? shape_->getColour(slot) : nullptr});
     }
 }
 
-void AM_View_ShapeView::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                       void* data) {
-    if (message == AM_Message_ColourPicked && !isEditMode())
-        applyColour(messageData<AM_Colour>(data), static_cast<int>(value));
+void AM_View_ShapeView::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* picked = message.as<AM_Message_ColourPicked>(); picked && !isEditMode())
+        applyColour(picked->colour, picked->slot);
     else
-        AM_LabControl::receiveMessage(sender, message, value, data);
+        AM_LabControl::receiveMessage(sender, message);
 }
 
 void AM_View_ShapeView::listenerValueChanged(int listener, const AM_PortValue& value) {

@@ -15,7 +15,7 @@ public:
     void setShape(AM_Shape* shape);
     AM_Shape* getShape() const { return shape_; }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void listenerValueChanged(int listener, const AM_PortValue& value) override;
     // The slot is one of the shape's.
     void applyColour(AM_Colour* colour, int slot) override;

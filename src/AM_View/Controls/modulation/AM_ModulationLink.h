@@ -1,10 +1,10 @@
-// The broadcast by which assigners and the controls that their sources modulate find each other.
+// The message by which assigners and the controls that their sources modulate find each other.
 #pragma once
 
 #include "AM_View/core/AM_ViewControl.h"
 
-// The three meanings of AM_Message_ModulationLink.
 struct AM_ModulationLink {
+    static constexpr uint32_t number = 29;
     int index = -1;
     const ParamInfo* depth = nullptr;
 
@@ -17,11 +17,5 @@ struct AM_ModulationLink {
     bool isOffer() const { return depth != nullptr; }
     bool isRequest() const { return !depth && index >= 0; }
 
-    void broadcast(AM_ViewControl& sender) const {
-        sender.sendMessage(AM_TYPE_ViewControl, AM_Message_ModulationLink,
-                           static_cast<uint32_t>(index), const_cast<ParamInfo*>(depth));
-    }
-    static AM_ModulationLink fromMessage(uint32_t value, void* data) {
-        return {static_cast<int>(value), messageData<const ParamInfo>(data)};
-    }
+    void broadcast(AM_ViewControl& sender) const { sender.sendMessage(AM_TYPE_ViewControl, *this); }
 };

@@ -57,21 +57,19 @@ void AM_View_ModAssigner::setSourceName(std::string_view name) {
 
 // ---- Clients ----
 
-void AM_View_ModAssigner::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                         void* data) {
-    if (message == AM_Message_ModulationLink && sender != this) {
-        const auto news = AM_ModulationLink::fromMessage(value, data);
-        if (!news.isRequest())
+void AM_View_ModAssigner::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* link = message.as<AM_ModulationLink>(); link && sender != this) {
+        if (!link->isRequest())
             disarm();
-        else if (news.index == getSourceIndex())
+        else if (link->index == getSourceIndex())
             linkClients();
-    } else if (message == AM_Message_TextEdited) {
+    } else if (message.is<AM_Message_TextEdited>()) {
         invalidate();
-    } else if (message == AM_Message_BackgroundClick && isArmed_) {
+    } else if (message.is<AM_Message_BackgroundClick>() && isArmed_) {
         disarm();
         AM_ModulationLink::unlinkAll().broadcast(*this);
     }
-    AM_FontControl::receiveMessage(sender, message, value, data);
+    AM_FontControl::receiveMessage(sender, message);
 }
 
 void AM_View_ModAssigner::disarm() {

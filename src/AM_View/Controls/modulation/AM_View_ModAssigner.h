@@ -29,7 +29,7 @@ public:
     // The skin's colour for beams, else the named one.
     static const AM_Colour* findBeamColour(AM_ViewMan& viewMan, std::string_view fallback);
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void timer() override;
 
     bool mouseDown(vec2 point, unsigned modifiers) override;

@@ -1,6 +1,7 @@
 #include "AM_View/Controls/modulation/AM_View_ModClient.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/modulation/AM_ModMatrixAccess.h"
 #include "AM_View/Controls/modulation/AM_ModulationLink.h"
 #include "AM_View/Controls/modulation/AM_View_ModAssigner.h"
@@ -32,19 +33,17 @@ AM_Properties AM_View_ModClient::getPropertyDescriptions() {
 
 // ---- The link ----
 
-void AM_View_ModClient::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                       void* data) {
-    if (message == AM_Message_ModulationLink) {
-        const auto news = AM_ModulationLink::fromMessage(value, data);
+void AM_View_ModClient::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* news = message.as<AM_ModulationLink>()) {
         const ParamInfo* parameter = getParamInfo();
-        if (news.isOffer() && parameter && static_cast<int>(parameter->ParamID) == news.index)
-            link(news.depth, dynamic_cast<AM_View_ModAssigner*>(sender));
-        else if (depth_ && !news.isOffer() && !news.isRequest())
+        if (news->isOffer() && parameter && static_cast<int>(parameter->ParamID) == news->index)
+            link(news->depth, dynamic_cast<AM_View_ModAssigner*>(sender));
+        else if (depth_ && !news->isOffer() && !news->isRequest())
             link(nullptr, nullptr);
-    } else if (message == AM_Message_CollectLinkable) {
-        offerAsLinkable(*this, value, data);
+    } else if (const auto* request = message.as<AM_Message_CollectLinkable>()) {
+        offerAsLinkable(*this, *request);
     }
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 void AM_View_ModClient::link(const ParamInfo* depth, AM_View_ModAssigner* assigner) {

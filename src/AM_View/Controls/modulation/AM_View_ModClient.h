@@ -29,7 +29,7 @@ public:
     // The assigner's tick: redraws when the depth has changed.
     void checkMC_ModValueUpdate();
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     AM_Properties getPropertyDescriptions() override;
     AM_ViewControl* getControlInPoint(vec2 point) override;
     AM_Rect getPaintBounds() const override;

@@ -67,10 +67,10 @@ void Control::showParameterValue(int port, const AM_PortValue& value) {
 
 // ---- Places ----
 
-void Control::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message == AM_Message_ViewInitialized)
+void Control::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_ViewInitialized>())
         takeSizeOfBackground();
-    AM_ChoiceControl::receiveMessage(sender, message, value, data);
+    AM_ChoiceControl::receiveMessage(sender, message);
 }
 
 void Control::setGraphic(AM_Graphic* graphic, int slot) {

@@ -32,7 +32,7 @@ public:
     const std::string& getUpperText() const { return upperText_; }
     const std::string& getLowerText() const { return lowerText_; }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void setGraphic(AM_Graphic* graphic, int slot) override;
     void showParameterValue(int port, const AM_PortValue& value) override;
 

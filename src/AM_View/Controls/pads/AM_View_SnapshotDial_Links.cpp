@@ -14,9 +14,8 @@ void AM_View_SnapshotDial::selectSnapshot(int snapshot) {
     if (std::exchange(selected_, snapshot) == snapshot)
         return;
     for (const Link& link : links_) {
-        if (int offset = link.stride() * snapshot; link.first >= 0 && offset >= 0)
-            sendMessage(AM_TYPE_ViewControl, AM_Message_InstanceSwitched,
-                        static_cast<uint32_t>(link.first), &offset);
+        if (const int offset = link.stride() * snapshot; link.first >= 0 && offset >= 0)
+            sendMessage(AM_TYPE_ViewControl, AM_Message_InstanceSwitched{link.first, offset});
     }
     invalidate();
 }

@@ -67,11 +67,10 @@ AM_View_Sticker::AM_View_Sticker(AM_ViewMan& viewMan, const AM_Rect& bounds)
     setWantsWheelGestures(true);
 }
 
-void AM_View_Sticker::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                     void* data) {
-    if (message == AM_Message_TextEdited || message == AM_Message_PresetChanged)
+void AM_View_Sticker::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_TextEdited, AM_Message_PresetChanged>())
         invalidate();
-    AM_FontControl::receiveMessage(sender, message, value, data);
+    AM_FontControl::receiveMessage(sender, message);
 }
 
 void AM_View_Sticker::setParameterValue(int port, const AM_PortValue& value) {

@@ -18,7 +18,7 @@ public:
 
     const std::string& getText() const { return text_; }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     // A movable one appears with its first tick, when it stands in its place.
     void setVisibleForLayer(bool visible, uint32_t layers = allLayers,

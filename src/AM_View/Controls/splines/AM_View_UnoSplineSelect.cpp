@@ -138,11 +138,10 @@ void AM_View_UnoSplineSelect::sendPositions() {
     sendParameterValue(positionsPort, sent.toValue());
 }
 
-void AM_View_UnoSplineSelect::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                             void* data) {
-    if (message == AM_Message_PresetChanged)
+void AM_View_UnoSplineSelect::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_PresetChanged>())
         markPreviewsStale();
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 // ---- Previews ----

@@ -29,7 +29,7 @@ public:
     AM_Properties getPropertyDescriptions() override;
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void timer() override;
     void draw(AM_Context& context) override;
 

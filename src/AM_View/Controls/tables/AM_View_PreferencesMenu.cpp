@@ -158,13 +158,12 @@ void AM_View_PreferencesMenu::setVisibleForLayer(bool visible, uint32_t layers, 
         buildGroups();
 }
 
-void AM_View_PreferencesMenu::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                             void* data) {
-    if (message == AM_Message_TextEdited)
+void AM_View_PreferencesMenu::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_TextEdited>())
         invalidate();
-    else if (message == AM_Message_ViewInitialized)  // only now all preferences are declared
+    else if (message.is<AM_Message_ViewInitialized>())  // only now all preferences are declared
         buildGroups();
-    TableFontControl::receiveMessage(sender, message, value, data);
+    TableFontControl::receiveMessage(sender, message);
 }
 
 // ---- Records ----

@@ -57,7 +57,7 @@ public:
     void mouseWheel(int step, unsigned modifiers) override;
     void setVisibleForLayer(bool visible, uint32_t layers = allLayers,
                             Asked asked = Asked::directly) override;
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
 
     AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;

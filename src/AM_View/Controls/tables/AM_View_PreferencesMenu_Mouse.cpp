@@ -1,5 +1,6 @@
 // Scrolling and folding the preferences page, and choosing a value.
 #include "AM_View/Controls/common/AM_Clicks.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/tables/AM_View_PreferencesMenu.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
@@ -91,6 +92,6 @@ void AM_View_PreferencesMenu::choose(const AM_PreferenceEntry& entry, const std:
         key == Known::defaultSize.key && size >= 0)
         manager.setScale(Known::scaleOfSize(size));
     if (key == "WireTransparency" || key == "WireWeight")
-        sendMessage(AM_TYPE_ViewControl, AM_Message_WireStyleChanged, 0, nullptr);
+        sendMessage(AM_TYPE_ViewControl, AM_Message_WireStyleChanged{});
     manager.painter().invalidateRect();
 }

@@ -27,7 +27,7 @@ public:
     virtual void selectFile(const std::filesystem::path& relativePath);
     const DisplayText& getDisplayText() const { return text_; }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     void listenerValueChanged(int listener, const AM_PortValue& value) override;

@@ -8,6 +8,7 @@
 #include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/dialogs/AM_TextRequest.h"
+#include "presets/basics/PresetMessages.h"
 
 // ---- Steps ----
 
@@ -185,10 +186,9 @@ void AM_View_WavetableSelector::refresh() {
     updateDisplayText();
 }
 
-void AM_View_WavetableSelector::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                               void* data) {
-    if (message == AM_Message_ContentInstalled)
+void AM_View_WavetableSelector::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_ContentInstalled>())
         refresh();
     else
-        AM_FontControl::receiveMessage(sender, message, value, data);
+        AM_FontControl::receiveMessage(sender, message);
 }

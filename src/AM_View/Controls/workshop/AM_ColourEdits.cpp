@@ -5,8 +5,8 @@
 #include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/drawing/AM_GuiMessages.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
 
 #include <fmt/format.h>
 
@@ -19,9 +19,9 @@ void announceColourChange(AM_Colour& colour) {
     AM_ViewMan* viewMan = colour.getViewMan();
     if (!viewMan)
         return;
-    viewMan->sendMessage(0, AM_Message_ColourChanged, 0, &colour);
+    viewMan->sendMessage(0, AM_Message_ColourChanged{colour});
     if (auto* gradient = static_cast<AM_Colour*>(colour.getParent()))
-        viewMan->sendMessage(0, AM_Message_ColourChanged, 0, gradient);
+        viewMan->sendMessage(0, AM_Message_ColourChanged{*gradient});
 }
 
 std::string toColourText(const AM_RGBA& colour) {

@@ -39,7 +39,7 @@ public:
     void setCustomSize(vec2 size);
     void addGraphicChooser(AM_Menu::Menu& menu, bool enabled);
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;
     void mouseDrag(vec2 point) override;
     void draw(AM_Context& context) override;
@@ -79,7 +79,7 @@ public:
 
     const std::vector<std::string>& getNames() const { return names_; }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void setVisibleForLayer(bool visible, uint32_t layers = allLayers,
                             Asked asked = Asked::directly) override;
     void boundsChanged() override { bar_.layOut(getBounds()); }

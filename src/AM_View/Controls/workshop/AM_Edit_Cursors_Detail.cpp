@@ -1,6 +1,7 @@
 // One cursor: its graphic, its hotspot and its size.
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_ControlEdits.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/workshop/AM_Edit_Cursors.h"
@@ -155,17 +156,18 @@ void DetailView::updateFields() {
     invalidate();
 }
 
-void DetailView::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    const auto isEdited = [&](const std::array<int32_t, 2>& pair) {
-        return message == AM_Message_EditFieldChanged && (data == &pair[0] || data == &pair[1]);
+void DetailView::receiveMessage(AM_Object* sender, AM_Message message) {
+    const auto* field = message.as<AM_Message_EditFieldChanged>();
+    const auto isEdited = [field](const std::array<int32_t, 2>& pair) {
+        return field && (field->target == &pair[0] || field->target == &pair[1]);
     };
-    if (message == AM_Message_EditorToolsShown)
+    if (message.is<AM_Message_EditorToolsShown>())
         updateFields();
     else if (isEdited(hotspotField_))
         setHotspot(fromFieldValues(hotspotField_));
     else if (isEdited(sizeField_))
         setCustomSize(fromFieldValues(sizeField_));
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 // ---- The mouse ----

@@ -55,10 +55,10 @@ void ListView::rebuildNames() {
     invalidate();
 }
 
-void ListView::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message == AM_Message_ControlCreated)
+void ListView::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_ControlCreated>())
         rebuildNames();
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 void ListView::setVisibleForLayer(bool visible, uint32_t layers, Asked asked) {

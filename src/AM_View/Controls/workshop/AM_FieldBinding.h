@@ -33,7 +33,7 @@ public:
 
 protected:
     // The owner hears of it by AM_Message_EditFieldChanged, with the edited number's address.
-    void announceEdit(void* target = nullptr);
+    void announceEdit(const int32_t* target = nullptr);
 
     AM_View_EditMenus& field_;
     const AM_ControlRef<> owner_;

@@ -1,6 +1,7 @@
 // The bindings to numbers, switches and texts.
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_ControlEdits.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/workshop/AM_View_EditMenus.h"
 #include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_UndoHistory.h"
@@ -10,12 +11,12 @@
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/dialogs/AM_Menu.h"
 
-void AM_FieldBinding::announceEdit(void* target) {
+void AM_FieldBinding::announceEdit(const int32_t* target) {
     field_.invalidate();
     if (!owner_)
         return;
     owner_->invalidate();
-    owner_->receiveMessage(&field_, AM_Message_EditFieldChanged, 0, target);
+    owner_->receiveMessage(&field_, AM_Message_EditFieldChanged{target});
 }
 
 namespace {

@@ -2,6 +2,7 @@
 #include "AM_View/Controls/workshop/AM_View_ColourView.h"
 
 #include "AM_STD/AM_Text.h"
+#include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/workshop/AM_ColourEdits.h"
@@ -66,12 +67,10 @@ void AM_View_ColourView::selectColour(AM_Colour* colour) {
     showColour(colour);
     viewMan().editing().setCurrentColour(colour);
     if (colour && !hasChannelControls() && !isMainEditor_)
-        sendMessage(AM_TYPE_ViewControl, AM_Message_SelectColour, static_cast<uint32_t>(-1),
-                    colour);
+        sendMessage(AM_TYPE_ViewControl, AM_Message_SelectColour{-1, colour});
     if (slotOwner_ && !slotOwner_->isDisposed()) {
         pushSettingsUndo(*slotOwner_);
-        slotOwner_->receiveMessage(this, AM_Message_ColourPicked, static_cast<uint32_t>(slot_),
-                                   colour);
+        slotOwner_->receiveMessage(this, AM_Message_ColourPicked{slot_, colour});
     }
 }
 
@@ -86,26 +85,25 @@ void AM_View_ColourView::receiveSelection(AM_Object* sender, int slot, AM_Colour
         showColour(colour);
 }
 
-void AM_View_ColourView::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                        void* data) {
-    if (message == AM_Message_SelectColour) {
-        receiveSelection(sender, static_cast<int>(value), messageData<AM_Colour>(data));
-    } else if (message == AM_Message_ColourChanged) {
-        if (colour_ && data == colour_) {
+void AM_View_ColourView::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* selected = message.as<AM_Message_SelectColour>()) {
+        receiveSelection(sender, selected->slot, selected->colour);
+    } else if (const auto* changed = message.as<AM_Message_ColourChanged>()) {
+        if (colour_ == &changed->colour) {
             setLabelText(colour_->getName());
             invalidate();
         }
         refreshPalette();
-    } else if (message == AM_Message_EditFieldChanged) {
+    } else if (message.is<AM_Message_EditFieldChanged>()) {
         showInInfoLine();
-    } else if (message == AM_Message_ViewInitialized && isMainEditor_) {
+    } else if (message.is<AM_Message_ViewInitialized>() && isMainEditor_) {
         if (colour_ && !colour_->getHost())  // it has gone with the former skin
             colour_ = nullptr;
         const std::vector<AM_Colour*> colours = listColours(viewMan());
         const auto first = std::ranges::find(colours, true, &AM_Colour::isShown);
         showColour(colour_ || first == colours.end() ? colour_ : *first);
     }
-    AM_ViewControl::receiveMessage(sender, message, value, data);
+    AM_ViewControl::receiveMessage(sender, message);
 }
 
 void AM_View_ColourView::updateFromColour() {
@@ -247,7 +245,7 @@ bool AM_View_ColourView::mouseDown(vec2 point, unsigned modifiers) {
     }
     isHsvMode_ = !isHsvMode_;
     showColour(colour_);
-    sendMessage(AM_TYPE_ViewControl, AM_Message_SelectColour, static_cast<uint32_t>(-1), colour_);
+    sendMessage(AM_TYPE_ViewControl, AM_Message_SelectColour{-1, colour_});
     return false;
 }
 

@@ -23,7 +23,7 @@ public:
     void updateItems() override;
     void executeTool(int id, int value) override;
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void listenerValueChanged(int listener, const AM_PortValue& value) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;
     void mouseDrag(vec2 point) override;

@@ -51,11 +51,10 @@ void ModExpressionHelper::reset() {
         expression.values.reset();
 }
 
-void ModExpressionHelper::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                         void* data) {
-    if (message == AM_Message_ResetModLanes)
+void ModExpressionHelper::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (message.is<AM_Message_ResetModLanes>())
         reset();
-    AM_AudioObject::receiveMessage(sender, message, value, data);
+    AM_AudioObject::receiveMessage(sender, message);
 }
 
 bool ModExpressionHelper::handleEvent(const AM_MidiEvent& event, uint32_t) {

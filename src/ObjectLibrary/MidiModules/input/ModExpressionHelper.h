@@ -24,7 +24,7 @@ public:
     // Says which note a voice plays.
     void setVoiceInfoProvider(iProcessableParamVoiceManager* provider) { provider_ = provider; }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     uint32_t getStateMemorySize() const override;
     void reinitialize(globalData& globals) override { globals_ = &globals; }
     void initialize() override;

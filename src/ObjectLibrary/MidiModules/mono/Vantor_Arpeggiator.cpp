@@ -56,10 +56,9 @@ void Vantor_Arpeggiator::setParameter(uint32_t index, float value) {
     getOwner()->postRequest(*this, index, static_cast<int32_t>(value));
 }
 
-void Vantor_Arpeggiator::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                        void* data) {
-    if (message != AM_Message_PluginInitState) {
-        AM_AudioObject::receiveMessage(sender, message, value, data);
+void Vantor_Arpeggiator::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (!message.is<AM_Message_PluginInitState>()) {
+        AM_AudioObject::receiveMessage(sender, message);
         return;
     }
     setParameterValue(latchMode, 0.0f, true);

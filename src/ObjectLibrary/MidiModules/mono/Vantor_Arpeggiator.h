@@ -32,7 +32,7 @@ public:
     // Any thread.
     void setParameter(uint32_t index, float value) override;
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void handleRequest(uint32_t request, int32_t value) override;
     void reset() override { restart(); }
 

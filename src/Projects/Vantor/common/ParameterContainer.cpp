@@ -69,6 +69,6 @@ void PresetSelectorModule::setParameter(uint32_t index, float value) {
         AM_STD::trace("ParameterContainer Error: setParameter Preset ID (value) out of bounds");
         return;
     }
-    sendMessage(0, AM_Message_ApplyModulePreset, 0,
-                presets_[static_cast<size_t>(choice)].text.data());
+    sendMessage(0, AM_Message_ApplyModulePreset{
+                       .module = 0, .text = presets_[static_cast<size_t>(choice)].text});
 }

@@ -1,7 +1,7 @@
 // When the voice of a monophonic instrument may save most of its work.
 #pragma once
 
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "Projects/Vantor/common/Vantor_Messages.h"
 
 #include <atomic>
 #include <cstdint>
@@ -11,11 +11,11 @@
 // Each of its modules keeps one of these and passes it all messages, on any thread.
 class VoiceSleep {
 public:
-    void receiveMessage(uint32_t message, uint32_t value) {
-        if (message == AM_Message_SleepyMode)
-            isSleepy_ = value != 0;
-        else if (message == AM_Message_VoiceIdle)
-            idleness_ = static_cast<VoiceIdleness>(value);
+    void receiveMessage(AM_Message message) {
+        if (const auto* mode = message.as<AM_Message_SleepyMode>())
+            isSleepy_ = mode->isSleepy;
+        else if (const auto* voice = message.as<AM_Message_VoiceIdle>())
+            idleness_ = voice->idleness;
     }
     void wake() { idleness_ = VoiceIdleness::sounding; }
 

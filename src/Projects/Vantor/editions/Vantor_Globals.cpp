@@ -1,6 +1,6 @@
 #include "Projects/Vantor/editions/Vantor_Globals.h"
 
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "Projects/Vantor/common/Vantor_Messages.h"
 
 namespace {
 
@@ -24,9 +24,11 @@ Vantor_Globals::Vantor_Globals(AM_AudioMan* owner) : AM_AudioObject(owner, "Glob
 void Vantor_Globals::setParameter(uint32_t index, float value) {
     if (index > sleepyMode)
         return;
-    sendMessage(AM_TYPE_AudioObject,
-                index == quality ? AM_Message_GlobalQuality : AM_Message_SleepyMode,
-                static_cast<uint32_t>(value), nullptr);
+    const auto setting = static_cast<int32_t>(value);
+    if (index == quality)
+        sendMessage(AM_TYPE_AudioObject, AM_Message_GlobalQuality{setting});
+    else
+        sendMessage(AM_TYPE_AudioObject, AM_Message_SleepyMode{setting != 0});
 }
 
 Vantor_ModulePresetMemory::Vantor_ModulePresetMemory(AM_AudioMan* owner)

@@ -1,8 +1,8 @@
 #include "Projects/Vantor/effects/Vantor_Buckets.h"
 
-#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/dsp/AM_Polyphase.h"
 #include "AudioModulesFrame/stock/AM_StereoSpan.h"
+#include "Projects/Vantor/common/Vantor_Messages.h"
 #include "Projects/Vantor/effects/BucketLines.h"
 
 #include <algorithm>
@@ -173,11 +173,10 @@ Vantor_Buckets::Vantor_Buckets(AM_AudioMan* owner) : AM_AudioObject(owner, "Vada
     setNumChannels(2);
 }
 
-void Vantor_Buckets::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                    void* data) {
-    AM_AudioObject::receiveMessage(sender, message, value, data);
-    if (message == AM_Message_GlobalQuality)
-        isHighQuality_ = value != 0;
+void Vantor_Buckets::receiveMessage(AM_Object* sender, AM_Message message) {
+    AM_AudioObject::receiveMessage(sender, message);
+    if (const auto* global = message.as<AM_Message_GlobalQuality>())
+        isHighQuality_ = global->quality != 0;
 }
 
 uint32_t Vantor_Buckets::getStateMemorySize() const {

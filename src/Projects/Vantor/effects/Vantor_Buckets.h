@@ -10,7 +10,7 @@ class Vantor_Buckets : public AM_AudioObject {
 public:
     explicit Vantor_Buckets(AM_AudioMan* owner);
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     uint32_t getStateMemorySize() const override;
     void initialize() override;
     void reset() override;

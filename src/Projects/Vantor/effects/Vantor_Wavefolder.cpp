@@ -1,9 +1,9 @@
 #include "Projects/Vantor/effects/Vantor_Wavefolder.h"
 
-#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/dsp/AM_DSP.h"
 #include "AudioModulesFrame/dsp/AM_Polyphase.h"
 #include "AudioModulesFrame/stock/AM_StereoSpan.h"
+#include "Projects/Vantor/common/Vantor_Messages.h"
 #include "Projects/Vantor/effects/FoldingStage.h"
 
 #include <algorithm>
@@ -119,12 +119,11 @@ void Vantor_Wavefolder::setSources(int32_t gate, int32_t trigger) {
     triggerLane_ = trigger;
 }
 
-void Vantor_Wavefolder::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value,
-                                       void* data) {
-    AM_AudioObject::receiveMessage(sender, message, value, data);
-    if (message == AM_Message_GlobalQuality) {
-        isHighQuality_ = value != 0;
-    } else if (message == AM_Message_LFOWrapped &&
+void Vantor_Wavefolder::receiveMessage(AM_Object* sender, AM_Message message) {
+    AM_AudioObject::receiveMessage(sender, message);
+    if (const auto* global = message.as<AM_Message_GlobalQuality>()) {
+        isHighQuality_ = global->quality != 0;
+    } else if (message.is<AM_Message_LFOWrapped>() &&
                getTrigger(getParameterMemory()) == FoldTrigger::lfo) {
         forEachState<State>([](State& state) { state.envelope.isRising = true; });
     }

@@ -18,7 +18,7 @@ public:
     void runEnvelope(uint32_t first, uint32_t count, const globalData& globals, float* values);
     void resetEnvelope();
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     uint32_t getStateMemorySize() const override;
     void initialize() override;
     void reset() override;

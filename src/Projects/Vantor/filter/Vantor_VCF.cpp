@@ -1,6 +1,6 @@
 #include "Projects/Vantor/filter/Vantor_VCF.h"
 
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "Projects/Vantor/common/Vantor_Messages.h"
 
 Vantor_VCF::Vantor_VCF(AM_AudioMan* owner, std::string_view filterName,
                        std::string_view amplifierName, const Vantor_Mixer* mixer, bool isPolyphonic)
@@ -29,11 +29,11 @@ void* Vantor_VCF::getContainerParameterPointer(const ParameterContainerModule& c
     return isOurs ? getParameterMemory() + FilterParameter::numFilterParameters + index : nullptr;
 }
 
-void Vantor_VCF::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    AM_AudioObject::receiveMessage(sender, message, value, data);
-    sleep_.receiveMessage(message, value);
-    if (message == AM_Message_GlobalQuality) {
-        isHighQuality_ = value != 0;
+void Vantor_VCF::receiveMessage(AM_Object* sender, AM_Message message) {
+    AM_AudioObject::receiveMessage(sender, message);
+    sleep_.receiveMessage(message);
+    if (const auto* global = message.as<AM_Message_GlobalQuality>()) {
+        isHighQuality_ = global->quality != 0;
         reset();
     }
 }

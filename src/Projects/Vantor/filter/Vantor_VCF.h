@@ -24,7 +24,7 @@ public:
     uint32_t getStateMemorySize() const override;
 
     // Quality, sleepy mode and silence reach the audio thread with its next chunk.
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void reset() override;
 
     ProcessFunction getProcessFunction(globalData& globals) override;

@@ -1,9 +1,9 @@
 #include "Projects/Vantor/modulators/Vantor_LFO.h"
 
 #include "AM_STD/AM_Trace.h"
-#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/modules/AM_Circuit.h"
 #include "ObjectLibrary/MidiModules/clocks/SyncRates.h"
+#include "Projects/Vantor/common/Vantor_Messages.h"
 #include "Projects/Vantor/waveforms/Vantor_VCO_Waves.h"
 
 #include <algorithm>
@@ -248,7 +248,7 @@ void Vantor_LFO::setClock(Voice& voice, Clock clock, uint32_t sample) {
     if (clock == Clock::high) {
         edge = AMET_ClockRisingEdge;
         meter_.flash();
-        sendMessage(AM_TYPE_AudioObject, AM_Message_LFOWrapped, 0, nullptr);
+        sendMessage(AM_TYPE_AudioObject, AM_Message_LFOWrapped{});
     }
     passValues(edge, static_cast<int32_t>(getModuleID()), 0.0f, 0.0f, sample);
 }

@@ -1,6 +1,6 @@
 #include "Projects/Vantor/oscillators/Vantor_VCO.h"
 
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "Projects/Vantor/common/Vantor_Messages.h"
 
 #include <algorithm>
 
@@ -38,10 +38,10 @@ const OversamplingLevel& Vantor_VCO::getOversampling(int32_t quality) const {
     return levels_[static_cast<size_t>(std::clamp(sum, 0, 2))];
 }
 
-void Vantor_VCO::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    if (message == AM_Message_GlobalQuality)
-        qualityOffset_ = static_cast<int32_t>(value);
-    AM_AudioObject::receiveMessage(sender, message, value, data);
+void Vantor_VCO::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* global = message.as<AM_Message_GlobalQuality>())
+        qualityOffset_ = global->quality;
+    AM_AudioObject::receiveMessage(sender, message);
 }
 
 void* Vantor_VCO::getParameterPointer(uint32_t index) {

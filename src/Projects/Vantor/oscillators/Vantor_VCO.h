@@ -19,7 +19,7 @@ public:
     // Audio thread: the level that the module's quality and that of the instance come to.
     const OversamplingLevel& getOversampling(int32_t quality) const;
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void* getParameterPointer(uint32_t index) override;
     void reinitialize(globalData& globals) override;
     void reset() override;

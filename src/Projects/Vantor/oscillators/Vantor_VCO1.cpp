@@ -1,6 +1,5 @@
 #include "Projects/Vantor/oscillators/Vantor_VCO1.h"
 
-#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "Projects/Vantor/oscillators/Vantor_VCO1_Voice.h"
 
 using VCO1::Parameters;
@@ -78,9 +77,9 @@ Vantor_VCO1::Vantor_VCO1(AM_AudioMan* owner, std::string_view name, std::string_
     addTypeFlags(AM_TYPE_AudioModulator);
 }
 
-void Vantor_VCO1::receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) {
-    sleep_.receiveMessage(message, value);
-    Vantor_VCO::receiveMessage(sender, message, value, data);
+void Vantor_VCO1::receiveMessage(AM_Object* sender, AM_Message message) {
+    sleep_.receiveMessage(message);
+    Vantor_VCO::receiveMessage(sender, message);
 }
 
 uint32_t Vantor_VCO1::getParameterMemorySize() const {

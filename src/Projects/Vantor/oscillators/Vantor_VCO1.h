@@ -20,7 +20,7 @@ public:
     // Of the residuals with which oscillator B modulates itself.
     const BLEPFloat& getFeedbackTable() const { return feedbackTable_; }
 
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     uint32_t getParameterMemorySize() const override;
     uint32_t getStateMemorySize() const override;
     void initialize() override;

@@ -148,7 +148,7 @@ TEST(Label, NotesOnThePresetGrowWithTheirParentAndComeToRest) {
     auto& notes = rig.control<AM_View_Label>("Notes");
     rig.setText("PCore:MetaD", "first\\nsecond\\nthird\\nfourth");
     rig.setText("PCore:MetaA", "Ann");
-    notes.receiveMessage(nullptr, AM_Message_PresetChanged, 0, nullptr);
+    notes.receiveMessage(nullptr, AM_Message_PresetChanged{});
     rig.tick(30);
     EXPECT_EQ(notes.getBounds().height, 6 * 13 + 10);
     EXPECT_EQ(rig.control("Box").getBounds().height, notes.getBounds().height + 10);

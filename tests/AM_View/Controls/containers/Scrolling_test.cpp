@@ -88,13 +88,13 @@ TEST(Rack, ScrollsClosesGapsAndBringsUnitsIntoView) {
 
 TEST(Rack, HearsWhichUnitsAreInUseAndWhichToReveal) {
     EditorRig rig(rack());
-    const auto tell = [&](uint32_t message, uint32_t value, std::string unit) {
-        rig.run([&] { rig.control("Page").sendMessage(0, message, value, unit.data()); });
+    const auto tell = [&](AM_Message message) {
+        rig.run([&] { rig.control("Page").sendMessage(0, message); });
         rig.tick(20);
     };
-    tell(AM_Message_ShowLayerByName, 1, "Reverb");
+    tell(AM_Message_ShowLayerByName{"Reverb", true});
     EXPECT_EQ(topOf(rig, "C"), 100);
-    tell(AM_Message_SourceInUse, 0, "Reverb");
+    tell(AM_Message_SourceInUse{"Reverb", false});
     EXPECT_FALSE(rig.control("C").isVisible());
 }
 

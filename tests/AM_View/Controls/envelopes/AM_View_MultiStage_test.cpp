@@ -132,8 +132,7 @@ TEST_F(MultiStage, FollowsPhaseLayerAndSourcesInUse) {
     EXPECT_TRUE(movesAt(3.1f));
 
     const std::vector<AM_Pixel> alone = rig.snapshot();
-    char name[] = "MSEG2";
-    editor.receiveMessage(nullptr, AM_Message_SourceInUse, 1, name);
+    editor.receiveMessage(nullptr, AM_Message_SourceInUse{"MSEG2", true});
     EXPECT_TRUE(rig.snapshot() != alone);
     showPicture(*rig.viewMan().getContext(), "multistage");
 

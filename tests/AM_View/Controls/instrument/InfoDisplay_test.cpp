@@ -33,8 +33,8 @@ std::string stateOf(EditorRig& rig) {
     return state;
 }
 
-void send(EditorRig& rig, uint32_t message, void* data) {
-    rig.run([&] { rig.control("Info").receiveMessage(nullptr, message, 0, data); });
+void send(EditorRig& rig, AM_Message message) {
+    rig.run([&] { rig.control("Info").receiveMessage(nullptr, message); });
     rig.tick();
 }
 
@@ -59,9 +59,9 @@ TEST(InfoDisplay, AParameterReplacesThePresetNameForAWhile) {
     EditorRig rig(display() + Skin::control("InfoDisplay", "Edits", second) +
                   Skin::property("Edits", "infodisplaytype", "2"));
     settle(rig);
-    send(rig, AM_Message_PresetName, std::string("initialize").data());
+    send(rig, AM_Message_PresetName{"initialize"});
     const auto product = rig.snapshot(panel);
-    send(rig, AM_Message_PresetName, std::string("Slow Aurora").data());
+    send(rig, AM_Message_PresetName{"Slow Aurora"});
     const auto preset = rig.snapshot(panel);
     EXPECT_NE(preset, product);
     EXPECT_EQ(rig.snapshot(second), preset);
@@ -88,8 +88,8 @@ TEST(InfoDisplay, ANameIsAsBigAsFitsAndKeepsItsMiddle) {
     struct Ink {
         int top = INT_MAX, bottom = 0;
     };
-    const auto inkOf = [&](std::string name) {
-        send(rig, AM_Message_PresetName, name.data());
+    const auto inkOf = [&](std::string_view name) {
+        send(rig, AM_Message_PresetName{name});
         const auto pixels = rig.snapshot(panel);
         Ink ink;
         for (int index = 0; index < std::ssize(pixels); ++index) {
@@ -141,7 +141,7 @@ TEST(InfoDisplay, ATaskStaysSixSecondsAfterItsEndAndSurvivesHostileReports) {
     settle(rig);
     const auto idle = rig.snapshot(panel);
     std::shared_ptr<AM_DisplayInfo::Progress> task = std::make_shared<Unpacking>();
-    send(rig, AM_Message_InfoProgress, &task);
+    send(rig, AM_Message_InfoProgress{task});
     for (const float percent : {NAN, 1e30f, -5.0f, 40.0f}) {
         task->setProgress(percent);
         rig.tick();
@@ -167,7 +167,7 @@ TEST(InfoDisplay, ATasksBarTakesTheSkinsColours) {
     settle(rig);
     std::shared_ptr<AM_DisplayInfo::Progress> task = std::make_shared<Unpacking>();
     task->setProgress(40);
-    send(rig, AM_Message_InfoProgress, &task);
+    send(rig, AM_Message_InfoProgress{task});
     EXPECT_EQ(rig.pixel(vec2{104, 32}), bar);
     EXPECT_EQ(rig.pixel(vec2{114, 32}), track);
 }

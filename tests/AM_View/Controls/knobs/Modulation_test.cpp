@@ -131,7 +131,7 @@ TEST(Modulation, OneSourceAtATimeShowsItsRoutings) {
 
     rig.set("MM2:Source", 8);
     EXPECT_TRUE(rig.showsSpot());
-    rig.run([&] { rig.control("Page").sendMessage(0, AM_Message_BackgroundClick, 0, nullptr); });
+    rig.run([&] { rig.control("Page").sendMessage(0, AM_Message_BackgroundClick{}); });
     EXPECT_FALSE(rig.isArmed("Gate") || rig.showsSpot());
 }
 

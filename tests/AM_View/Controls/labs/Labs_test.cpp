@@ -128,7 +128,7 @@ TEST_F(StackLab, ControlsThatShowAStackFollowTheColoursOfItsLayers) {
     rig.run([&] {
         AM_Colour& colour = *rig.viewMan().resources().findColour("Red");
         colour.setRGBA(AM_RGBA{0, 0, 1, 1});
-        rig.viewMan().sendMessage(0, AM_Message_ColourChanged, 0, &colour);
+        rig.viewMan().sendMessage(0, AM_Message_ColourChanged{colour});
     });
     EXPECT_EQ(rig.pixel({570, 250}), blueTile);
 }

@@ -1,6 +1,7 @@
 // The wavetable selector on the test product.
 #include "AM_View/Controls/wavetable/AM_View_WavetableSelector.h"
 #include "AM_View/core/AM_ViewTextInput.h"
+#include "presets/basics/PresetMessages.h"
 #include "support/editor/ControlChecks.h"
 #include "support/gallery/GalleryRig.h"
 
@@ -166,8 +167,7 @@ TEST(WavetableSelector, HostileFoldersRecordsAndSkins) {
         create_directory_symlink(rig.folder(), rig.folder() / "Only/Loop");
         create_symlink("/dev/zero", rig.folder() / "Only/Device.wav");
         rig.run([&] {
-            rig.control("Wavetable")
-                .receiveMessage(nullptr, AM_Message_ContentInstalled, 0, nullptr);
+            rig.control("Wavetable").receiveMessage(nullptr, AM_Message_ContentInstalled{});
         });
         EXPECT_THAT(rig.menu(), ElementsAre("a.wav", "\xC3.wav", "\xFF\xFE.wav", "-", testing::_,
                                             testing::_, testing::_));

@@ -80,7 +80,7 @@ TEST(Arpeggiator, holdsLatchedKeysUntilItLetsGo) {
     EXPECT_THAT(arpeggio.play(4), testing::UnorderedElementsAre(60, 60, 64, 64));
 
     // The state that a host begins with lets go too.
-    arpeggio.sendMessage(0, AM_Message_PluginInitState, 0, nullptr);
+    arpeggio.sendMessage(0, AM_Message_PluginInitState{});
     arpeggio.renderChunk();
     EXPECT_TRUE(arpeggio.arpeggiator->takeLatchReleased());
     EXPECT_FALSE(arpeggio.arpeggiator->isLatching());

@@ -46,9 +46,9 @@ TEST(ParameterContainer, ShowsItsOwnersValues) {
 
 class Listener : public AM_Object {
 public:
-    void receiveMessage(AM_Object*, uint32_t message, uint32_t, void* data) override {
-        if (message == AM_Message_ApplyModulePreset)
-            applied.emplace_back(static_cast<const char*>(data));
+    void receiveMessage(AM_Object*, AM_Message message) override {
+        if (const auto* preset = message.as<AM_Message_ApplyModulePreset>())
+            applied.emplace_back(preset->text);
     }
     std::vector<std::string> applied;
 };

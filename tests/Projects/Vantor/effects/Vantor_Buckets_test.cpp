@@ -1,7 +1,7 @@
 // Where the delay's echoes come, and how they sound.
 #include "Projects/Vantor/effects/Vantor_Buckets.h"
 
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "Projects/Vantor/common/Vantor_Messages.h"
 #include "support/EffectPlayer.h"
 
 #include <gmock/gmock.h>
@@ -34,11 +34,11 @@ std::vector<long> findEchoes(const std::vector<float>& signal, double rate) {
 
 TEST(Delay, PingPongAlternatesAtEverySampleRateAndQuality) {
     for (const double rate : {44100.0, 48000.0, 96000.0, 192000.0}) {
-        for (const uint32_t quality : {0, 1}) {
+        for (const int quality : {0, 1}) {
             Player player(rate);
             player.set("Regen", 50);
             player.set("Mix", 100);
-            player.effect.receiveMessage(nullptr, AM_Message_GlobalQuality, quality, nullptr);
+            player.effect.receiveMessage(nullptr, AM_Message_GlobalQuality{quality});
             player.feedClick(clickTime);
             player.harness.render(0.7);
             EXPECT_THAT(findEchoes(player.left(), rate), ElementsAre(125, 375, 625)) << rate;

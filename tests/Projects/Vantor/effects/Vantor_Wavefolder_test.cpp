@@ -1,7 +1,7 @@
 // What the wavefolder makes of a signal, and what moves it.
 #include "Projects/Vantor/effects/Vantor_Wavefolder.h"
 
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "Projects/Vantor/common/Vantor_Messages.h"
 #include "Projects/Vantor/effects/FoldingStage.h"
 #include "Projects/Vantor/effects/Vantor_WaveFolderEnv.h"
 #include "support/EffectPlayer.h"
@@ -122,7 +122,7 @@ TEST(Wavefolder, EnvelopeFollowsGatesTriggersOrTheLFO) {
     free.harness.play({{.start = 0.0, .length = 1.0}});
     free.harness.render(0.2);
     EXPECT_EQ(free.levelAt(0.19), 0.0f);
-    free.folder.receiveMessage(nullptr, AM_Message_LFOWrapped, 0, nullptr);
+    free.folder.receiveMessage(nullptr, AM_Message_LFOWrapped{});
     free.harness.render(0.2);
     EXPECT_GT(free.levelAt(0.29), 0.95);
 }

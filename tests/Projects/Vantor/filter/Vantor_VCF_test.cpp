@@ -1,7 +1,7 @@
 // The filter sings in tune, the amplifier follows its envelope, and neither stays broken.
 #include "Projects/Vantor/filter/Vantor_VCF.h"
 
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "Projects/Vantor/common/Vantor_Messages.h"
 #include "Projects/Vantor/routing/Vantor_Mixer.h"
 #include "support/Measure.h"
 #include "support/RenderHarness.h"
@@ -238,9 +238,8 @@ TEST(Vantor_VCF, IdleVoicesSleep) {
         Filter filter;
         filter.harness.setInput(RenderHarness::oscillatorA, makeSaw(0.005));
         filter.harness.render(0.1);
-        filter.module.receiveMessage(nullptr, AM_Message_SleepyMode, isSleepy, nullptr);
-        filter.module.receiveMessage(nullptr, AM_Message_VoiceIdle, static_cast<uint32_t>(idleness),
-                                     nullptr);
+        filter.module.receiveMessage(nullptr, AM_Message_SleepyMode{isSleepy});
+        filter.module.receiveMessage(nullptr, AM_Message_VoiceIdle{idleness});
         const size_t asleep = filter.getOutput().size();
         filter.harness.play({{.start = 0.1, .length = 0.2}});
         filter.harness.render(0.3);

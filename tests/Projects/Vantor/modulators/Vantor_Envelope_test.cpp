@@ -1,7 +1,7 @@
 // Envelopes as a note hears them.
 #include "Projects/Vantor/modulators/Vantor_Envelope.h"
 
-#include "AudioModulesFrame/basics/AM_Messages.h"
+#include "Projects/Vantor/common/Vantor_Messages.h"
 #include "support/Measure.h"
 #include "support/RenderHarness.h"
 
@@ -148,10 +148,11 @@ TEST(Envelope, VoicesDifferAsTheirPartsDoButInstancesDoNot) {
 class Listener : public AM_AudioObject {
 public:
     explicit Listener(AM_AudioMan* owner) : AM_AudioObject(owner, "Listen: Listener") {}
-    void receiveMessage(AM_Object* sender, uint32_t message, uint32_t value, void* data) override {
-        if (message == AM_Message_VoiceIdle)
-            heard += std::array{"active ", "idle ", "asleep "}.at(value);
-        AM_AudioObject::receiveMessage(sender, message, value, data);
+    void receiveMessage(AM_Object* sender, AM_Message message) override {
+        if (const auto* voice = message.as<AM_Message_VoiceIdle>())
+            heard +=
+                std::array{"active ", "idle ", "asleep "}.at(static_cast<size_t>(voice->idleness));
+        AM_AudioObject::receiveMessage(sender, message);
     }
     std::string heard;
 };

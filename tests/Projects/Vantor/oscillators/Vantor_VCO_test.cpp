@@ -1,6 +1,6 @@
 // The oscillators of both editions, judged by what they put out.
-#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "ObjectLibrary/MidiModules/voices/BufferedVoiceCircuit.h"
+#include "Projects/Vantor/common/Vantor_Messages.h"
 #include "Projects/Vantor/oscillators/Vantor_VCO1_Voice.h"
 #include "Projects/Vantor/oscillators/Vantor_VCO5_Voice.h"
 #include "support/Measure.h"
@@ -151,8 +151,7 @@ TEST(Oscillators, HigherQualityLowersAliases) {
             Oscillators oscillators(edition, 44100.0);
             // Saturation makes partials that no residual knows of.
             apply(oscillators.harness, oscillators.a, {{"OPATrg", 4}, {"OPASlp", 2}});
-            oscillators.module.receiveMessage(nullptr, AM_Message_GlobalQuality,
-                                              static_cast<uint32_t>(quality), nullptr);
+            oscillators.module.receiveMessage(nullptr, AM_Message_GlobalQuality{quality});
             const Measure::Spectrum spectrum = oscillators.play(channelA, 106);
             aliases[quality] =
                 spectrum.strongestAlias(spectrum.strongest(3000, 4500).frequency).amplitude;
@@ -177,12 +176,11 @@ TEST(Oscillators, StartWithTheirFullFundamental) {
 // The last chunk of a host's block may have any number of sub-blocks.
 TEST(Oscillators, SoundTheSameHoweverTheChunkIsDivided) {
     for (const Edition edition : {Edition::mono, Edition::poly}) {
-        for (const uint32_t quality : {0, 1, 2}) {
+        for (const int quality : {0, 1, 2}) {
             std::vector<float> signals[2];
             for (const bool isDivided : {false, true}) {
                 Oscillators oscillators(edition, 48000.0);
-                oscillators.module.receiveMessage(nullptr, AM_Message_GlobalQuality, quality,
-                                                  nullptr);
+                oscillators.module.receiveMessage(nullptr, AM_Message_GlobalQuality{quality});
                 oscillators.harness.setSpan(isDivided ? 48 : 64);
                 oscillators.play(channelA, 69, 0.05);
                 signals[isDivided] = oscillators.harness.getChannel(channelA);
@@ -268,9 +266,9 @@ TEST(MonophonicOscillators, OscillatorBModulatesItselfAndTheOther) {
 TEST(MonophonicOscillators, SleepOnceTheVoiceIsIdle) {
     Oscillators oscillators(Edition::mono, 48000.0);
     oscillators.play(channelA, 60, 0.1);
-    const auto render = [&](uint32_t isIdle) {
-        oscillators.module.receiveMessage(nullptr, AM_Message_SleepyMode, 1, nullptr);
-        oscillators.module.receiveMessage(nullptr, AM_Message_VoiceIdle, isIdle, nullptr);
+    const auto render = [&](VoiceIdleness idleness) {
+        oscillators.module.receiveMessage(nullptr, AM_Message_SleepyMode{true});
+        oscillators.module.receiveMessage(nullptr, AM_Message_VoiceIdle{idleness});
         oscillators.harness.render(0.01);
         const std::vector<float>& signal = oscillators.harness.getChannel(channelA);
         uint32_t written = 0;
@@ -278,8 +276,8 @@ TEST(MonophonicOscillators, SleepOnceTheVoiceIsIdle) {
             written += signal[i] != signal[i - 64];
         return written;
     };
-    EXPECT_LE(render(1), 8u);
-    EXPECT_GT(render(0), 60u);
+    EXPECT_LE(render(VoiceIdleness::silent), 8u);
+    EXPECT_GT(render(VoiceIdleness::sounding), 60u);
 }
 
 // Nobody can tell from the next note how long the silence before it has lasted.
@@ -288,8 +286,7 @@ TEST(MonophonicOscillators, KeepTimeInTheirSleep) {
     for (const bool sleeps : {false, true}) {
         Oscillators oscillators(Edition::mono, 48000.0);
         const auto render = [&](VoiceIdleness idleness, double seconds) {
-            oscillators.module.receiveMessage(nullptr, AM_Message_VoiceIdle,
-                                              static_cast<uint32_t>(idleness), nullptr);
+            oscillators.module.receiveMessage(nullptr, AM_Message_VoiceIdle{idleness});
             oscillators.harness.render(seconds);
         };
         oscillators.harness.set(oscillators.b, "LowFrq", 1);
