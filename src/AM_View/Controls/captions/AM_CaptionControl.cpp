@@ -107,6 +107,16 @@ void AM_CaptionControl::setProperty(std::string_view name, int id, std::string_v
         setText(value);
 }
 
+bool AM_CaptionControl::isBound() const {
+    const AM_Port* port = getPort(0);
+    return port && port->parameter;
+}
+
+void AM_CaptionControl::outputOwnRecords(std::ostream& script) {
+    if (!isBound() && !text_.empty())
+        writeProperty(script, "labeltext", 0, text_);
+}
+
 void AM_CaptionControl::copySettingsTo(AM_ViewControl& clone) {
     AM_FontControl::copySettingsTo(clone);
     static_cast<AM_CaptionControl&>(clone).setText(text_);
@@ -130,7 +140,8 @@ void AM_CaptionControl::forEachAlignment(const AlignmentVisitor& visit) {
     }
 }
 
-void AM_CaptionControl::addAlignmentItems() {
+void AM_CaptionControl::buildEditMenu() {
+    AM_FontControl::buildEditMenu();
     forEachAlignment([&](std::string_view caption, bool isCurrent, AM_Menu::Callback choose) {
         addMenuAction(*this, caption, std::move(choose), AM_Menu::checkMark(isCurrent));
     });

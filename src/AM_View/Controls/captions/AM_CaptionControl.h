@@ -14,6 +14,7 @@ public:
     AM_Rect getPaintBounds() const override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
     void copySettingsTo(AM_ViewControl& clone) override;
+    void buildEditMenu() override;
     // While the control is edited, "+" and "-" change the size of the font.
     bool handleKeyEvent(char32_t key, unsigned modifiers) override;
 
@@ -21,11 +22,15 @@ protected:
     AM_CaptionControl(AM_ViewMan& viewMan, const AM_Rect& bounds, const AM_ControlType& type,
                       Truncation truncation);
 
+    static constexpr std::string_view switchWords[] = {"no", "yes"};
+
+    // To the parameter of port 0, which then gives the text.
+    bool isBound() const;
+    void outputOwnRecords(std::ostream& script) override;
     // The font's, "text truncation", the subclass's own, and those for layouts.
     AM_Properties describeCaption(const AM_Properties& own);
     // After setupPortsAndResources, for a slot that must not start empty.
     void fallBackToBlack(int slot);
-    void addAlignmentItems();
     using AlignmentVisitor =
         std::function<void(std::string_view caption, bool isCurrent, std::function<void()> choose)>;
     void forEachAlignment(const AlignmentVisitor& visit);

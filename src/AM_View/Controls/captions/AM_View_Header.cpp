@@ -184,17 +184,6 @@ AM_Properties AM_View_Header::getPropertyDescriptions() {
     });
 }
 
-void AM_View_Header::outputControl(std::ostream& script) {
-    AM_CaptionControl::outputControl(script);
-    if (!getText().empty())
-        writeProperty(script, "labeltext", 0, getText());
-}
-
-void AM_View_Header::buildEditMenu() {
-    AM_CaptionControl::buildEditMenu();
-    addAlignmentItems();
-}
-
 void AM_View_Header::addContextMenuItems(AM_Menu::Menu& menu) {
     forEachAlignment([&](std::string_view caption, bool isCurrent, AM_Menu::Callback choose) {
         menu.addAction(caption, AM_Menu::verbatim, std::move(choose)).setChecked(isCurrent);

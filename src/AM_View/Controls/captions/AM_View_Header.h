@@ -53,8 +53,6 @@ public:
     void draw(AM_Context& context) override;
 
     AM_Properties getPropertyDescriptions() override;
-    void outputControl(std::ostream& script) override;
-    void buildEditMenu() override;
     void addContextMenuItems(AM_Menu::Menu& menu) override;
 
 private:

@@ -5,9 +5,7 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
-#include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewUndo.h"
@@ -26,6 +24,11 @@ constexpr std::size_t longestDialogName = 63;
 constexpr std::size_t metaLabelCapacity = 4096;
 constexpr float wrappedLabelMargin = 10.0f;
 constexpr float labelGrowthPerTick = 16.0f;
+
+// Clones start without it.
+constexpr AM_SettingUse ownSwitch(std::string_view title) {
+    return {.menu = title, .early = true, .cloned = false};
+}
 
 struct MetaNote {
     const char* parameter;
@@ -278,16 +281,14 @@ void AM_View_Label::timer() {
 
 // ---- Scripts and the GUI editor ----
 
-AM_SwitchRecords AM_View_Label::switchRecords() {
-    return {
-        {"parentLabel", isParentLabel_, "yes"},    {"metaDisplay", isMetaDisplay_, "yes"},
-        {"hasShadow", hasShadow_, "yes"},          {"clickThrough", clicksThrough_, "yes"},
-        {"fitTextToRect", fitsTextToRect_, "yes"},
-    };
-}
-
 AM_Properties AM_View_Label::getPropertyDescriptions() {
+    constexpr AM_SettingUse early{.early = true};
     return describeCaption({
+        {"parentLabel", isParentLabel_, switchWords, false, early},
+        {"metaDisplay", isMetaDisplay_, switchWords, false, ownSwitch("metaDisplay")},
+        {"hasShadow", hasShadow_, switchWords, false, ownSwitch("hasShadow")},
+        {"clickThrough", clicksThrough_, switchWords, false, early},
+        {"fitTextToRect", fitsTextToRect_, switchWords, false, early},
         {"clickThrough", clicksThrough_, false},
         {"user edit", allowsUserEdit_, true},
         {"edit dialog name", editDialogName_, longestDialogName},
@@ -295,34 +296,15 @@ AM_Properties AM_View_Label::getPropertyDescriptions() {
 }
 
 void AM_View_Label::setProperty(std::string_view name, int id, std::string_view value) {
-    if (name == "labeltext") {
-        if (!isTextLocked_)
-            setLabelText(value);
-    } else if (!readSwitchRecord(switchRecords(), name, value)) {
+    if (name != "labeltext")
         AM_CaptionControl::setProperty(name, id, value);
-    } else if (name == "metaDisplay") {
+    else if (!isTextLocked_)
+        setLabelText(value);
+    if (name == "metaDisplay" && isMetaDisplay_)
         updateMetaDisplay();
-    }
 }
 
-void AM_View_Label::outputControl(std::ostream& script) {
-    AM_CaptionControl::outputControl(script);
+void AM_View_Label::outputOwnRecords(std::ostream& script) {
     if (!isBound())
         writeProperty(script, "labeltext", 0, getText());
-    writeSwitchRecords(script, *this, switchRecords());
-}
-
-void AM_View_Label::copySettingsTo(AM_ViewControl& clone) {
-    AM_CaptionControl::copySettingsTo(clone);
-    auto& copy = static_cast<AM_View_Label&>(clone);
-    copy.isParentLabel_ = isParentLabel_;
-    copy.fitsTextToRect_ = fitsTextToRect_;
-}
-
-void AM_View_Label::buildEditMenu() {
-    AM_CaptionControl::buildEditMenu();
-    addMenuSwitch(*this, "metaDisplay", isMetaDisplay_);
-    viewMan().menus().addMenuSeparator();
-    addAlignmentItems();
-    addMenuSwitch(*this, "hasShadow", hasShadow_);
 }

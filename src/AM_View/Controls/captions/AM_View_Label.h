@@ -2,7 +2,6 @@
 #pragma once
 
 #include "AM_View/Controls/captions/AM_CaptionControl.h"
-#include "AM_View/Controls/common/AM_ControlRecords.h"
 
 // Presses and the wheel go on to the parent. So does a double click, unless it edits the text.
 class AM_View_Label : public AM_CaptionControl {
@@ -48,13 +47,11 @@ public:
 
     AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputControl(std::ostream& script) override;
-    void copySettingsTo(AM_ViewControl& clone) override;
-    void buildEditMenu() override;
+
+protected:
+    void outputOwnRecords(std::ostream& script) override;
 
 private:
-    AM_SwitchRecords switchRecords();
-    bool isBound() const { return getParamInfo(textPort) != nullptr; }
     bool showsLongText() const;
     void showEditDialog();
     void sendText(const std::string& text);

@@ -118,32 +118,9 @@ void AM_View_TextInput::draw(AM_Context& context) {
 
 // ---- Scripts and the GUI editor ----
 
-AM_SwitchRecords AM_View_TextInput::switchRecords() {
-    return {{"fitTextToRect", fitsTextToRect_, "yes"}};
-}
-
 AM_Properties AM_View_TextInput::getPropertyDescriptions() {
-    return describeCaption({{"empty string replace", replacement_, longestReplacementText}});
-}
-
-void AM_View_TextInput::setProperty(std::string_view name, int id, std::string_view value) {
-    if (!readSwitchRecord(switchRecords(), name, value))
-        AM_CaptionControl::setProperty(name, id, value);
-}
-
-void AM_View_TextInput::outputControl(std::ostream& script) {
-    AM_CaptionControl::outputControl(script);
-    if (!getParamInfo() && !getText().empty())
-        writeProperty(script, "labeltext", 0, getText());
-    writeSwitchRecords(script, *this, switchRecords());
-}
-
-void AM_View_TextInput::copySettingsTo(AM_ViewControl& clone) {
-    AM_CaptionControl::copySettingsTo(clone);
-    static_cast<AM_View_TextInput&>(clone).fitsTextToRect_ = fitsTextToRect_;
-}
-
-void AM_View_TextInput::buildEditMenu() {
-    AM_CaptionControl::buildEditMenu();
-    addAlignmentItems();
+    return describeCaption({
+        {"empty string replace", replacement_, longestReplacementText},
+        {"fitTextToRect", fitsTextToRect_, switchWords, false, {.early = true}},
+    });
 }

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "AM_View/Controls/captions/AM_CaptionControl.h"
-#include "AM_View/Controls/common/AM_ControlRecords.h"
 #include "AM_View/Controls/common/AM_View_Delegates.h"
 
 // The text follows the parameter, if there is one. setText() tells neither that nor the delegate.
@@ -34,14 +33,9 @@ public:
     void draw(AM_Context& context) override;
 
     AM_Properties getPropertyDescriptions() override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
     void propertyChanged(std::string_view name) override { invalidate(); }
-    void outputControl(std::ostream& script) override;
-    void copySettingsTo(AM_ViewControl& clone) override;
-    void buildEditMenu() override;
 
 private:
-    AM_SwitchRecords switchRecords();
     void endInput(bool cancelled);
     const AM_Colour* chooseTextColour(bool showsReplacement) const;
 

@@ -19,6 +19,7 @@ namespace {
 constexpr AM_PortDescriptor controlLinkPorts[] = {{"dummyParam", PortKind::numbers}};
 constexpr std::string_view controlLinkGraphics[] = {"ControlLinkBackground",
                                                     "ControlLinkActiveState"};
+constexpr std::string_view learnableWords[] = {"no", "yes"};
 constexpr int linkAfterglow = 3;  // ticks
 
 bool isOnSpotOf(const AM_ViewControl& control, vec2 point) {
@@ -235,31 +236,21 @@ void AM_View_ControlLink::lockParameter(bool lock) {
 
 // ---- Scripts and the GUI editor ----
 
-AM_SwitchRecords AM_View_ControlLink::switchRecords() {
-    return {{"isMidiLearnable", isMidiLearnable_, "no", 1, AM_SwitchRecord::OtherWords::ignored,
-             false}};
-}
-
 AM_Properties AM_View_ControlLink::getPropertyDescriptions() {
+    constexpr AM_SettingUse use{.id = 1};
     return {
+        {links_[0].record, links_[0].control, use},
+        {links_[1].record, links_[1].control, use},
+        {"isMidiLearnable", isMidiLearnable_, learnableWords, true, use},
         {"isMidiLearnable", isMidiLearnable_, true},
         {"switchProportionalCtrl", invertsFirst_, false},
         {"forwardRightClick", forwardsRightClick_, false},
     };
 }
 
-void AM_View_ControlLink::setProperty(std::string_view name, int id, std::string_view value) {
+void AM_View_ControlLink::propertyChanged(std::string_view name) {
     if (const auto link = std::ranges::find(links_, name, &Link::record); link != links_.end())
-        setLink(*link, findWantedControl(name, value));
-    else if (!readSwitchRecord(switchRecords(), name, value))
-        AM_ViewControl::setProperty(name, id, value);
-}
-
-void AM_View_ControlLink::outputProperties(std::ostream& script) {
-    AM_ViewControl::outputProperties(script);
-    forEachLink(
-        [&](Link& link) { writeProperty(script, link.record, 1, link.control->getName()); });
-    writeSwitchRecords(script, *this, switchRecords());
+        setLink(*link, link->control);
 }
 
 void AM_View_ControlLink::buildEditMenu() {

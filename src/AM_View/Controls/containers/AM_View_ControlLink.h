@@ -1,7 +1,6 @@
 // A handle that passes every gesture on to two other controls, so that they move together.
 #pragma once
 
-#include "AM_View/Controls/common/AM_ControlRecords.h"
 #include "AM_View/core/AM_ViewControl.h"
 
 #include <array>
@@ -36,8 +35,7 @@ public:
     void lockParameter(bool lock) override;
 
     AM_Properties getPropertyDescriptions() override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputProperties(std::ostream& script) override;
+    void propertyChanged(std::string_view name) override;
     void buildEditMenu() override;
     bool executeMenuCommand(const AM_MenuChoice& choice) override;
 
@@ -50,7 +48,6 @@ private:
         int menu = 0;  // its sub-menu in the GUI editor's menu
     };
 
-    AM_SwitchRecords switchRecords();
     void setLink(Link& link, AM_ViewControl* control);
     // Calls visit(link) for the links that have a control. Events that come back end here.
     template <typename Visit>

@@ -4,7 +4,6 @@
 #include "AM_View/Controls/common/AM_Clicks.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
-#include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPreferences.h"
@@ -20,6 +19,7 @@ constexpr AM_PortDescriptor selectorPorts[] = {{"integer", PortKind::integer}};
 constexpr std::string_view selectorColours[] = {"Background", "Border", "Text", "BackgroundHilite",
                                                 "TextHilite"};
 constexpr std::string_view selectorGraphics[] = {"SelectorBackground", "SelectorForeGround"};
+constexpr std::string_view selectorWords[] = {"no", "yes"};
 constexpr std::string_view selectorPreferenceSection = "default";
 constexpr float preferredLayerValue = -1.0f;
 constexpr float tabFrameInset = 1.5f;
@@ -243,39 +243,26 @@ void AM_View_LayerSelector::drawTabs(AM_Context& context) const {
 
 // ---- Scripts and the GUI editor ----
 
-AM_SwitchRecords AM_View_LayerSelector::switchRecords() {
-    constexpr auto undo = AM_SwitchRecord::OtherWords::undo;
-    return {
-        {"skipselected", skipsSelected_, "yes", 1, undo},
-        {"vertical", isVertical_, "yes", 1, undo},
-        {"scrolling", scrolls_, "yes", 1, undo},
-        {"throughMidiLearn", isThroughMidiLearn_, "yes"},
-    };
-}
-
 AM_Properties AM_View_LayerSelector::getPropertyDescriptions() {
-    return {
-        {"throughMidiLearn", isThroughMidiLearn_, false},
-        {"alwaysSyncToPrefs", alwaysSyncsToPreference_, false},
+    const auto use = [](std::string_view title) {
+        return AM_SettingUse{.menu = title, .id = 1, .cloned = false};
     };
+    return AM_Properties::ofEach("clientpane", panes_) +
+           AM_Properties{
+               {"skipselected", skipsSelected_, selectorWords, false, use("skip selected")},
+               {"vertical", isVertical_, selectorWords, false, use("vertical")},
+               {"scrolling", scrolls_, selectorWords, false, use("scrolling")},
+               {"throughMidiLearn", isThroughMidiLearn_, selectorWords, false, AM_SettingUse()},
+               {"throughMidiLearn", isThroughMidiLearn_, false},
+               {"alwaysSyncToPrefs", alwaysSyncsToPreference_, false},
+           };
 }
 
 void AM_View_LayerSelector::setProperty(std::string_view name, int id, std::string_view value) {
-    if (name == "clientpane") {
-        if (AM_ViewControl* pane = findWantedControl(name, value); pane && id < maximumPanes)
-            setClientPane(pane, id);
-    } else if (!readSwitchRecord(switchRecords(), name, value)) {
+    if (name != "clientpane")
         AM_ViewControl::setProperty(name, id, value);
-    }
-}
-
-void AM_View_LayerSelector::outputProperties(std::ostream& script) {
-    AM_ViewControl::outputProperties(script);
-    for (int place = 0; place < maximumPanes; ++place) {
-        if (const AM_ViewControl* pane = panes_[static_cast<std::size_t>(place)])
-            writeProperty(script, "clientpane", place, pane->getName());
-    }
-    writeSwitchRecords(script, *this, switchRecords());
+    else if (AM_ViewControl* pane = findWantedControl(name, value); pane && id < maximumPanes)
+        setClientPane(pane, id);
 }
 
 void AM_View_LayerSelector::buildEditMenu() {
@@ -283,10 +270,6 @@ void AM_View_LayerSelector::buildEditMenu() {
     viewMan().menus().addMenuSeparator();
     const int menu = viewMan().menus().addSubMenu(AM_Menu::rootMenu, "Attach Pane");
     sendMessage(AM_TYPE_ViewControl, AM_Message_CollectLayeredPanes{menu, mainPane()});
-    viewMan().menus().addMenuSeparator();
-    addMenuSwitch(*this, "scrolling", scrolls_);
-    addMenuSwitch(*this, "vertical", isVertical_);
-    addMenuSwitch(*this, "skip selected", skipsSelected_);
 }
 
 bool AM_View_LayerSelector::executeMenuCommand(const AM_MenuChoice& choice) {

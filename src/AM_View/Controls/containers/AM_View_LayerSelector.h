@@ -1,7 +1,6 @@
 // A bar of tabs that switches the layers of panes or, without panes, the values of a parameter.
 #pragma once
 
-#include "AM_View/Controls/common/AM_ControlRecords.h"
 #include "AM_View/core/AM_ViewControl.h"
 
 #include <array>
@@ -40,12 +39,10 @@ public:
 
     AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputProperties(std::ostream& script) override;
     void buildEditMenu() override;
     bool executeMenuCommand(const AM_MenuChoice& choice) override;
 
 private:
-    AM_SwitchRecords switchRecords();
     AM_ViewControl* mainPane() const { return panes_.front(); }
     // Of the main pane, else of the parameter.
     int countLayers() const;

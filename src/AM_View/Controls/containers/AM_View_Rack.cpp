@@ -259,11 +259,14 @@ void AM_View_Rack::draw(AM_Context& context) {
 
 // ---- Scripts and the GUI editor ----
 
-AM_SwitchRecords AM_View_Rack::switchRecords() {
+AM_Properties AM_View_Rack::getPropertyDescriptions() {
+    const auto use = [](std::string_view title) {
+        return AM_SettingUse{.menu = title, .early = true, .cloned = false};
+    };
     return {
-        {"movable", isMovable_, "YES"},
-        {"hideOnInit", hidesOnInit_, "YES"},
-        {.name = "allowSwapping", .member = allowsSwapping_, .word = "NO", .stateOfWord = false},
+        {"movable", isMovable_, noYesWords, false, use("movable")},
+        {"hideOnInit", hidesOnInit_, noYesWords, false, use("hideOnInit")},
+        {"allowSwapping", allowsSwapping_, noYesWords, true, use({})},
     };
 }
 
@@ -273,16 +276,14 @@ void AM_View_Rack::setProperty(std::string_view name, int id, std::string_view v
         setNumLayers(std::max(getNumLayers(), id + 1));
     } else if (name == "layer") {
         AM_STD::trace("ERROR: %s can't have a layer %d", getName(), id);
-    } else if (!readSwitchRecord(switchRecords(), name, value)) {
+    } else {
         AM_ViewControl::setProperty(name, id, value);
     }
 }
 
-void AM_View_Rack::outputControl(std::ostream& script) {
-    AM_ViewControl::outputControl(script);
+void AM_View_Rack::outputOwnRecords(std::ostream& script) {
     for (int unit = 0; unit < getNumLayers(); ++unit)
         writeProperty(script, "layer", unit, getLayerName(unit));
-    writeSwitchRecords(script, *this, switchRecords());
 }
 
 void AM_View_Rack::copySettingsTo(AM_ViewControl& clone) {
@@ -295,6 +296,4 @@ void AM_View_Rack::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
     addEmbedSelectionMenu(*this);
     addRenameLayerItem(*this, [this](int unit, const std::string& name) { nameUnit(unit, name); });
-    addMenuSwitch(*this, "movable", isMovable_);
-    addMenuSwitch(*this, "hideOnInit", hidesOnInit_);
 }

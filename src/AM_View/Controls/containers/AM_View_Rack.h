@@ -1,7 +1,6 @@
 // A scrolling column of units that glide into place as others come and go.
 #pragma once
 
-#include "AM_View/Controls/common/AM_ControlRecords.h"
 #include "AM_View/core/AM_ViewControl.h"
 
 #include <array>
@@ -42,16 +41,18 @@ public:
     void timer() override;
     void draw(AM_Context& context) override;
 
+    AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputControl(std::ostream& script) override;
     void copySettingsTo(AM_ViewControl& clone) override;
     void buildEditMenu() override;
+
+protected:
+    void outputOwnRecords(std::ostream& script) override;
 
 private:
     // What happens to a unit that is selected.
     enum class Mode { none, autoScroll, selectedOnTop };
 
-    AM_SwitchRecords switchRecords();
     void nameUnit(int unit, std::string_view name);
     // The unit's bit; 0 when none has the name.
     uint32_t findUnit(std::string_view name) const;

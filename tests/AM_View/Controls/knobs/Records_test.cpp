@@ -63,7 +63,7 @@ TEST(ValueControlRecords, EveryPropertySurvivesSavingAtBothEndsAndAtItsDefault) 
             saved.setName("Before");
             rig.addToSkin(script);
             AM_ViewControl& loaded = rig.control("Saved");
-            const AM_Properties rows = loaded.getPropertyDescriptions();
+            const AM_Properties rows = loaded.getPropertyDescriptions().inspected();
             for (const AM_View_Property& row : saved.getPropertyDescriptions().inspected())
                 EXPECT_EQ(rows.find(row.name)->toText(), row.toText()) << type << " " << row.name;
             EXPECT_EQ(recordsOf(loaded), script);
