@@ -63,16 +63,16 @@ void AM_View_MultiOrder::receiveMessage(AM_Object* sender, AM_Message message) {
     AM_ViewControl::receiveMessage(sender, message);
 }
 
-void AM_View_MultiOrder::setProperty(std::string_view name, int id, std::string_view value) {
-    AM_ViewControl::setProperty(name, id, value);
-    if (name == stripClientRecord)
-        attachClient(dynamic_cast<AM_View_Multipoint*>(findWantedControl("clientpane", value)));
+AM_Properties AM_View_MultiOrder::getPropertyDescriptions() {
+    return {{stripClientRecord, client_, {.id = 1}}};
 }
 
-void AM_View_MultiOrder::outputProperties(std::ostream& script) {
-    AM_ViewControl::outputProperties(script);
-    if (client_ && !client_->isDisposed())
-        writeProperty(script, stripClientRecord, 1, client_->getName());
+// The link has two ends, and its setter keeps both.
+void AM_View_MultiOrder::setProperty(std::string_view name, int id, std::string_view value) {
+    if (name == stripClientRecord)
+        attachClient(dynamic_cast<AM_View_Multipoint*>(findWantedControl("clientpane", value)));
+    else
+        AM_ViewControl::setProperty(name, id, value);
 }
 
 void AM_View_MultiOrder::buildEditMenu() {

@@ -31,8 +31,8 @@ public:
                             Asked asked = Asked::directly) override;
     void timer() override;
     void draw(AM_Context& context) override;
+    AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputProperties(std::ostream& script) override;
     void buildEditMenu() override;
 
     bool mouseDown(vec2 point, unsigned modifiers) override;

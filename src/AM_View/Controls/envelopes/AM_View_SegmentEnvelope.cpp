@@ -48,6 +48,7 @@ AM_Properties AM_View_SegmentEnvelope::getPropertyDescriptions() {
         {"tool size", toolSize_, 10, 100, 10, 1},
         {"magnify inset", magnifyInset_, 0, 200, 40, 1},
         {"hexagonClip", hexagonClip_, 0, 50, 0, 0.1f},
+        {magnifierRecord, magnifier_, {}},
     };
 }
 
@@ -63,18 +64,12 @@ const AM_View_SegmentEnvelope::Usage& AM_View_SegmentEnvelope::usage() const {
     return profiles[std::clamp<int>(usageProfile_, 0, std::size(profiles) - 1)];
 }
 
+// The link has two ends, and its setter keeps both.
 void AM_View_SegmentEnvelope::setProperty(std::string_view name, int id, std::string_view value) {
-    if (AM_ViewControl* named =
-            name == magnifierRecord ? viewMan().tree().findControl(value) : nullptr)
-        setMagnifier(dynamic_cast<AM_View_SegmentEnvelope*>(named));
-    else
+    if (name != magnifierRecord)
         AM_ViewControl::setProperty(name, id, value);
-}
-
-void AM_View_SegmentEnvelope::outputProperties(std::ostream& script) {
-    AM_ViewControl::outputProperties(script);
-    if (magnifier_ && !magnifier_->isDisposed())
-        writeProperty(script, magnifierRecord, 0, magnifier_->getName());
+    else if (AM_ViewControl* named = viewMan().tree().findControl(value))
+        setMagnifier(dynamic_cast<AM_View_SegmentEnvelope*>(named));
 }
 
 void AM_View_SegmentEnvelope::buildEditMenu() {

@@ -4,7 +4,6 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
-#include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_TextLine.h"
 #include "AM_View/core/AM_ViewMan.h"
@@ -26,6 +25,7 @@ constexpr AM_RangeStep multiKnobSteps[] = {{190, 4}, {130, 2}};
 constexpr float choiceStripHeight = 12.0f;
 constexpr float choiceTextLift = 3.0f;
 constexpr float auxArcDegrees = 90.0f;
+constexpr int lastAlignment = 2;
 
 }  // namespace
 
@@ -39,6 +39,7 @@ AM_View_MultiKnob::AM_View_MultiKnob(AM_ViewMan& viewMan, const AM_Rect& bounds)
     : AM_ViewControl(viewMan, bounds, type) {
     setupPortsAndResources(
         {.ports = multiKnobPorts, .colours = multiKnobColours, .graphics = multiKnobGraphics});
+    AM_View_MultiKnob::getPropertyDescriptions().reset();
     setWantsWheelGestures(true);
 }
 
@@ -144,7 +145,7 @@ void AM_View_MultiKnob::draw(AM_Context& context) {
         drawArc(context, right_, 90.0f);
     }
     context.setFont(nullptr);
-    context.setFontSize(settings_.textSize);
+    context.setFontSize(textSize_);
     context.setColourObject(getColour(labelColour));
     drawChoice(context, left_, bounds.x);
     drawChoice(context, right_, bounds.centre().x);
@@ -172,48 +173,29 @@ void AM_View_MultiKnob::drawChoice(AM_Context& context, const Zone& zone, float 
     const AM_Rect rect{x, getBounds().bottom() - choiceStripHeight - choiceTextLift,
                        getBounds().width / 2, choiceStripHeight};
     if (const auto name = getChoice(zone))
-        context.drawText(*name,
-                         placeTextLine(rect, static_cast<AM_TextVAlignment>(settings_.vAlignment),
-                                       settings_.textSize),
-                         static_cast<AM_TextAlignment>(settings_.alignment),
-                         settings_.vAlignment != 0);
+        context.drawText(
+            *name, placeTextLine(rect, static_cast<AM_TextVAlignment>(vAlignment_), textSize_),
+            static_cast<AM_TextAlignment>(alignment_), vAlignment_ != 0);
 }
 
 // ---- Scripts and the GUI editor ----
 
+AM_Properties AM_View_MultiKnob::getPropertyDescriptions() {
+    return {
+        {"touchSelect", touchSelects_, noYesWords, true, switchInMenu("touchSelect")},
+        {"TextAlignment", alignment_, 0, lastAlignment, 1, 1, fixedUse},
+        {"TextVAlignment", vAlignment_, 0, lastAlignment, 1, 1, fixedUse},
+        {"TextSize", textSize_, 1, 99, 9, 1, fixedUse},
+        {"TextVOffset", textVOffset_, -20, 20, -2, 1, fixedUse},
+    };
+}
+
 void AM_View_MultiKnob::setProperty(std::string_view name, int id, std::string_view value) {
-    const float number = AM_STD::readFiniteNumber(value);
-    const int alignment = std::clamp(AM_PixelRect::truncate(number), 0, 2);
-    if (name == "touchSelect" && value == "NO")
-        settings_.touchSelects = false;
-    else if (name == "TextAlignment")
-        settings_.alignment = alignment;
+    const int alignment = AM_PixelRect::truncate(AM_STD::readFiniteNumber(value));
+    if (name == "TextAlignment")
+        alignment_ = std::clamp(alignment, 0, lastAlignment);
     else if (name == "TextVAlignment")
-        settings_.vAlignment = alignment;
-    else if (name == "TextSize")
-        settings_.textSize = number;
-    else if (name == "TextVOffset")
-        settings_.textVOffset = number;
+        vAlignment_ = std::clamp(alignment, 0, lastAlignment);
     else
         AM_ViewControl::setProperty(name, id, value);
-}
-
-void AM_View_MultiKnob::outputControl(std::ostream& script) {
-    AM_ViewControl::outputControl(script);
-    if (!settings_.touchSelects)
-        writeProperty(script, "touchSelect", 0, "NO");
-    writeProperty(script, "TextAlignment", 0, std::to_string(settings_.alignment));
-    writeProperty(script, "TextVAlignment", 0, std::to_string(settings_.vAlignment));
-    writeProperty(script, "TextSize", 0, AM_STD::toText("%.2f", settings_.textSize));
-    writeProperty(script, "TextVOffset", 0, AM_STD::toText("%.2f", settings_.textVOffset));
-}
-
-void AM_View_MultiKnob::copySettingsTo(AM_ViewControl& clone) {
-    static_cast<AM_View_MultiKnob&>(clone).settings_ = settings_;
-}
-
-void AM_View_MultiKnob::buildEditMenu() {
-    AM_ViewControl::buildEditMenu();
-    viewMan().menus().addMenuSeparator();
-    addMenuSwitch(*this, "touchSelect", settings_.touchSelects);
 }

@@ -28,10 +28,8 @@ public:
     void mouseDoubleClick(vec2 point, unsigned modifiers) override;
     void draw(AM_Context& context) override;
 
+    AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputControl(std::ostream& script) override;
-    void copySettingsTo(AM_ViewControl& clone) override;
-    void buildEditMenu() override;
 
 private:
     // Two ports: a value, and its menu.
@@ -41,13 +39,6 @@ private:
         AM_PortPosition value;
         int menuPort;
         AM_ValueNameTable names;
-    };
-    struct Settings {
-        int alignment = 1;
-        int vAlignment = 1;
-        float textSize = 9.0f;
-        float textVOffset = -2.0f;  // this and the next are kept for the skins that name them
-        bool touchSelects = true;
     };
 
     void followMenus();
@@ -60,7 +51,12 @@ private:
     Zone main_{*this, 0};
     Zone left_{*this, 2};
     Zone right_{*this, 4};
-    Settings settings_;
+
+    int alignment_;
+    int vAlignment_;
+    float textSize_;
+    float textVOffset_;  // this and the next are kept for the skins that name them
+    bool touchSelects_;
 
     Zone* dragged_ = &main_;
     AM_ValuePress press_;

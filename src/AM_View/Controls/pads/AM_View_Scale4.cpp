@@ -5,10 +5,8 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
-#include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
 
@@ -40,6 +38,7 @@ AM_View_Scale4::AM_View_Scale4(AM_ViewMan& viewMan, const AM_Rect& bounds)
     : AM_ViewControl(viewMan, bounds, type) {
     setupPortsAndResources(
         {.ports = scalePorts, .colours = scaleColours, .graphics = scaleGraphics});
+    AM_View_Scale4::getPropertyDescriptions().reset();
 }
 
 // ---- The record ----
@@ -209,26 +208,8 @@ void AM_View_Scale4::drawDot(AM_Context& context, int point) const {
             squareAround(pointToView(point), isHovered ? radius * hoveredSquareScale : radius));
 }
 
-// ---- Scripts and the GUI editor ----
-
-void AM_View_Scale4::setProperty(std::string_view name, int id, std::string_view value) {
-    AM_ViewControl::setProperty(name, id, value);
-    if (name == "scaleVal" && value == "YES")
-        showsVelocity_ = true;
-}
-
-void AM_View_Scale4::outputControl(std::ostream& script) {
-    AM_ViewControl::outputControl(script);
-    if (showsVelocity_)
-        writeProperty(script, "scaleVal", 0, "YES");
-}
-
-void AM_View_Scale4::copySettingsTo(AM_ViewControl& clone) {
-    static_cast<AM_View_Scale4&>(clone).showsVelocity_ = showsVelocity_;
-}
-
-void AM_View_Scale4::buildEditMenu() {
-    AM_ViewControl::buildEditMenu();
-    viewMan().menus().addMenuSeparator();
-    addMenuSwitch(*this, "secondary", showsVelocity_);
+AM_Properties AM_View_Scale4::getPropertyDescriptions() {
+    const AM_SettingUse velocityUse = switchInMenu("secondary");
+    return style_.properties() +
+           AM_Properties{{"scaleVal", showsVelocity_, noYesWords, false, velocityUse}};
 }

@@ -40,11 +40,7 @@ public:
     void mouseLeave(vec2 previous, vec2 point) override;
     void draw(AM_Context& context) override;
 
-    AM_Properties getPropertyDescriptions() override { return style_.properties(); }
-    void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputControl(std::ostream& script) override;
-    void copySettingsTo(AM_ViewControl& clone) override;
-    void buildEditMenu() override;
+    AM_Properties getPropertyDescriptions() override;
 
 private:
     struct Point {
@@ -62,7 +58,7 @@ private:
     void drawDot(AM_Context& context, int point) const;
 
     Record record_;
-    bool showsVelocity_ = false;
+    bool showsVelocity_;
     AM_CurveStyle style_;
 
     std::optional<int> hovered_;

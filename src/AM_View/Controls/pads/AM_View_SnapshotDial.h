@@ -39,7 +39,6 @@ public:
     void draw(AM_Context& context) override;
 
     void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputControl(std::ostream& script) override;
     void copySettingsTo(AM_ViewControl& clone) override;
     void buildEditMenu() override;
 
@@ -64,6 +63,7 @@ private:
     void copySnapshot(int snapshot);
     void pasteSnapshot(int snapshot);
 
+    void outputOwnRecords(std::ostream& script) override;
     void writeLinkRecord(std::ostream& script, std::string_view name, int id, int index) const;
     void addParameterMenu();
     void addLink(int first);

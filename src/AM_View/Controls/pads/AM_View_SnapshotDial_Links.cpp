@@ -79,8 +79,7 @@ void AM_View_SnapshotDial::setProperty(std::string_view name, int id, std::strin
     AM_ViewControl::setProperty(name, id, value);
 }
 
-void AM_View_SnapshotDial::outputControl(std::ostream& script) {
-    AM_ViewControl::outputControl(script);
+void AM_View_SnapshotDial::outputOwnRecords(std::ostream& script) {
     for (int id = 0; const Link& link : links_) {
         if (link.first < 0)
             continue;

@@ -280,9 +280,9 @@ AM_Properties AM_View_Sticker::stickerProperties() {
     return {
         {"Text Offset X", textOffset_.x, -100, 100, 0, 1},
         {"Text Offset Y", textOffset_.y, -100, 100, 0, 1},
-        {"Text Editable", isTextEditable_, false},
-        {"Movable", isMovable_, false},
-        {"Image Customizable", hasCustomImages_, false},
+        {"Text Editable", isTextEditable_, false, propertyInMenu("text editable")},
+        {"Movable", isMovable_, false, propertyInMenu("movable")},
+        {"Image Customizable", hasCustomImages_, false, propertyInMenu("show open folder")},
         {"edit dialog name", dialogTitle_, 63},
     };
 }
@@ -301,10 +301,6 @@ void AM_View_Sticker::setProperty(std::string_view name, int id, std::string_vie
 
 void AM_View_Sticker::buildEditMenu() {
     AM_FontControl::buildEditMenu();
-    addMenuSwitch(*this, "movable", isMovable_);
-    addMenuSwitch(*this, "text editable", isTextEditable_);
-    addMenuSwitch(*this, "show open folder", hasCustomImages_);
-    viewMan().menus().addMenuSeparator();
     for (int number = 0; const std::string_view entry : stickerAlignmentEntries) {
         const auto alignment = static_cast<AM_TextAlignment>(number++);
         const auto align = [this, alignment] {

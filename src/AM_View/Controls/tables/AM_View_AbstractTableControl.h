@@ -84,7 +84,6 @@ public:
 
     AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputProperties(std::ostream& script) override;
     void buildEditMenu() override;
 
 protected:

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr std::string_view deleteAllPaneRecord = "deleteAllPane";
 constexpr std::string_view masterTableRecord = "masterTable";
 
 }  // namespace
@@ -24,6 +23,8 @@ AM_Properties AM_View_AbstractTableControl::tableProperties() {
         {"offsetXRowIndex", offsetXRowIndex_, 1, 200, 10, 1},
         {"widthScrollbar", widthScrollbar_, 1, 200, 10, 1},
         {"offsetXScrollbar", offsetXScrollbar_, 0, 200, 0, 1},
+        {"deleteAllPane", deleteAllPane_, {.id = 1}},
+        {masterTableRecord, masterTable_, {.id = 1}},
     };
 }
 
@@ -36,25 +37,14 @@ AM_Properties AM_View_AbstractTableControl::getPropertyDescriptions() {
     return properties;
 }
 
+// The link has two ends, and its setter keeps both.
 void AM_View_AbstractTableControl::setProperty(std::string_view name, int id,
                                                std::string_view value) {
-    if (name == deleteAllPaneRecord) {
-        if (AM_ViewControl* pane = findWantedControl(name, value))
-            deleteAllPane_ = pane;
-    } else if (name == masterTableRecord) {
-        AM_ViewControl* control = findWantedControl(name, value);
-        if (auto* master = dynamic_cast<AM_View_AbstractTableControl*>(control))
-            setMasterTable(*master);
-    }
-    TableFontControl::setProperty(name, id, value);
-}
-
-void AM_View_AbstractTableControl::outputProperties(std::ostream& script) {
-    TableFontControl::outputProperties(script);
-    if (deleteAllPane_ && !deleteAllPane_->isDisposed())
-        writeProperty(script, deleteAllPaneRecord, 1, deleteAllPane_->getName());
-    if (const AM_ViewControl* master = getMasterTable())
-        writeProperty(script, masterTableRecord, 1, master->getName());
+    if (name != masterTableRecord)
+        TableFontControl::setProperty(name, id, value);
+    else if (auto* master =
+                 dynamic_cast<AM_View_AbstractTableControl*>(findWantedControl(name, value)))
+        setMasterTable(*master);
 }
 
 void AM_View_AbstractTableControl::buildEditMenu() {
