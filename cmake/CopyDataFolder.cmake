@@ -1,6 +1,7 @@
 # Brings a data folder up to date: DESTINATION gets the files of SOURCE and of MADE.
 # The folder keeps a list of what was shipped into it, with checksums. So what no longer ships can go,
-# and whatever the user has made or changed stays as it is.
+# and whatever the user has made or changed stays as it is. Old pictures stay as well: the user's
+# themes are copies of older skins, which may name them.
 cmake_minimum_required(VERSION 3.25)
 
 set(receipt "${DESTINATION}/.shipped")
@@ -53,7 +54,7 @@ endforeach()
 
 foreach(name IN LISTS shippedBefore)
     compare("${name}")
-    if(present STREQUAL shipped)
+    if(present STREQUAL shipped AND NOT name MATCHES "^Data/Images/")
         file(REMOVE "${DESTINATION}/${name}")
     endif()
 endforeach()

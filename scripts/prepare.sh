@@ -19,9 +19,14 @@ installPackages() {
     say "Installing ${#missing[@]} packages: ${missing[*]}"
     local asRoot=()
     [ "$(id -u)" -eq 0 ] || asRoot=(sudo)
-    "${asRoot[@]}" apt-get update -qq
-    "${asRoot[@]}" env DEBIAN_FRONTEND=noninteractive \
-        apt-get install -y -qq --no-install-recommends "${missing[@]}" >&2
+    if "${asRoot[@]}" apt-get update -qq &&
+        "${asRoot[@]}" env DEBIAN_FRONTEND=noninteractive \
+            apt-get install -y -qq --no-install-recommends "${missing[@]}" >&2; then
+        return 0
+    fi
+    say "The packages aren't there. If you may not use sudo, run this as root, then start again:"
+    printf 'apt-get install --no-install-recommends %s\n' "${missing[*]}" >&2
+    exit 1
 }
 
 # build TARGET...: configures once and builds the named targets, or everything; `preset` may name

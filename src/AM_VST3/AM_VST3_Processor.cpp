@@ -72,12 +72,7 @@ tresult PLUGIN_API AM_VST3_Processor::initialize(FUnknown* context) {
         restartFlags_ |= Vst::kParamValuesChanged;
         instance_->engine.setHostCallback(
             [this](AM_HostNotification code, int32_t value) { handleNotification(code, value); });
-        // Once more with the first turn of the host's loop, since some list the parameters later.
-        instance_->runLoop->onServed([this, isFirst = true]() mutable {
-            if (std::exchange(isFirst, false))
-                restartFlags_ |= Vst::kParamValuesChanged;
-            tellHost();
-        });
+        instance_->runLoop->onServed([this] { tellHost(); });
         instance_->runLoop->start(context);
         if (componentHandler_)
             instance_->runLoop->start(componentHandler_);
@@ -174,7 +169,7 @@ tresult PLUGIN_API AM_VST3_Processor::setActive(TBool state) {
         instance.engine.resetForHost();
         return kResultOk;
     });
-    // Ardour lists the parameters between connecting and this, and gives no loop to tell it by.
+    // Some hosts list the parameters only between connecting and this.
     if (!std::exchange(wasActive_, true)) {
         if (const IPtr<Vst::IComponentHandler> handler = borrow(componentHandler_))
             handler->restartComponent(Vst::kParamValuesChanged);

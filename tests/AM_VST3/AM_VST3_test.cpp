@@ -454,20 +454,19 @@ TEST_F(Vst3, TellsAHostThatRunsItsLoop) {
     instance->controller().setComponentHandler(&host);
     ASSERT_NE(host.handler, nullptr);
     pollfd watched{host.descriptor, POLLIN, 0};
-    const auto runLoopUntilTold = [&] {
-        while (host.restartFlags == 0) {
-            ASSERT_EQ(poll(&watched, 1, 1000), 1);
-            host.handler->onFDIsSet(host.descriptor);
-        }
+    const auto runLoopOnce = [&] {
+        ASSERT_EQ(poll(&watched, 1, 1000), 1);
+        host.handler->onFDIsSet(host.descriptor);
     };
-    runLoopUntilTold();
-    EXPECT_EQ(host.restartFlags.exchange(0), Vst::kParamValuesChanged)
-        << "again, for hosts that list the parameters only after they have connected";
+    for (int turn = 0; turn < 10; ++turn)
+        runLoopOnce();
+    EXPECT_EQ(host.restartFlags, 0) << "hosts take it for a change, and ask to save the project";
 
     instance->setParameter(0, program, 5 / 127.0);
     instance->process(64);
     EXPECT_EQ(host.restartFlags, 0);
-    runLoopUntilTold();
+    while (host.restartFlags == 0)
+        runLoopOnce();
     EXPECT_EQ(host.caller.load(), std::this_thread::get_id());
     instance->component().terminate();
     EXPECT_EQ(host.handler, nullptr);

@@ -26,7 +26,8 @@ TEST(Installing, RenewsAndRemovesWhatShippedAndLeavesWhatTheUserMade) {
     };
 
     writeText(source / "Tunefiles/.gitkeep", "");
-    for (const char* name : {"Data/renewed", "Data/changed", "Data/gone", "Data/gone but changed"})
+    for (const char* name : {"Data/renewed", "Data/changed", "Data/gone", "Data/gone but changed",
+                             "Data/Images/of an old skin"})
         writeText(made / name, "old");
     install();
     EXPECT_TRUE(fs::is_empty(data / "Tunefiles"));
@@ -40,6 +41,7 @@ TEST(Installing, RenewsAndRemovesWhatShippedAndLeavesWhatTheUserMade) {
     install();
     EXPECT_EQ(installed("Data/renewed"), "new");
     EXPECT_EQ(installed("Data/gone"), "missing");
+    EXPECT_EQ(installed("Data/Images/of an old skin"), "old") << "the user's themes may show it";
     for (const char* name : {"Data/changed", "Data/gone but changed", "Data/own", "Data/same name"})
         EXPECT_EQ(installed(name), "mine") << name;
 }

@@ -51,6 +51,8 @@ void AM_View_Display::showMenu(vec2 point, unsigned modifiers) {
     else if (!isContextMenu || iterates() || getRange().span() < listedSpanLimit)
         addValueItems(menu);
     if (!isContextMenu) {
+        // Automation goes on while the list is open; the choice is an edit of its own.
+        viewInterface().notifyHostParameterChange(static_cast<int>(getParamInfo()->ParamID), false);
         viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
         return;
     }

@@ -37,6 +37,15 @@ TEST(Display, DropsDownItsValues) {
     EXPECT_EQ(textOf(rig), "none");
 }
 
+TEST(Display, LetsAutomationGoOnWhileItsListIsOpen) {
+    KnobRig rig(display("MM1:Slew1"));
+    rig.user().choose("smooth");
+    rig.click("Display");
+    EXPECT_THAT(rig.takeHostCalls(),
+                ElementsAre("begin MM1:Slew1", "end MM1:Slew1", "begin MM1:Slew1", "edit MM1:Slew1",
+                            "end MM1:Slew1"));
+}
+
 TEST(Display, SourcesFollowTheMenuOfTheEdition) {
     KnobRig rig(display("MM1:Source") + display("MM1:SH1", {}, "Trigger", 100),
                 {.edition = Edition::vantor5});
