@@ -40,19 +40,18 @@ AM_View_PresetSaver::AM_View_PresetSaver(AM_ViewMan& viewMan, const AM_Rect& bou
     : AM_FontControl(viewMan, bounds, type) {
     setupPortsAndResources(
         {.ports = saverPorts, .colours = saverColours, .graphics = saverGraphics});
-    switchProperties().reset();
-}
-
-AM_Properties AM_View_PresetSaver::switchProperties() {
-    return {
-        {"openBrowserOption", opensBrowser_, true},
-        {"canCopyPaste", canCopyPaste_, true},
-        {"canSave", canSave_, true},
-    };
+    AM_View_PresetSaver::getPropertyDescriptions().reset();
 }
 
 AM_Properties AM_View_PresetSaver::getPropertyDescriptions() {
-    return switchProperties() + AM_FontControl::getPropertyDescriptions();
+    const AM_Properties own{
+        {"openBrowserOption", opensBrowser_, true},
+        {"canCopyPaste", canCopyPaste_, true},
+        {"canSave", canSave_, true},
+        {"clientpane", clientPane_, {.id = 1}},
+        {"module", moduleName_, maximumNameLength, {}, {.cloned = false}},
+    };
+    return own + AM_FontControl::getPropertyDescriptions();
 }
 
 ModulePresetList* AM_View_PresetSaver::getList() const {
@@ -208,23 +207,13 @@ void AM_View_PresetSaver::load(const std::filesystem::path& file) {
 }
 
 void AM_View_PresetSaver::setProperty(std::string_view name, int id, std::string_view value) {
-    AM_FontControl::setProperty(name, id, value);
-    if (name == "clientpane")
-        clientPane_ = dynamic_cast<AM_View_Pane*>(findWantedControl(name, value));
-    const ModuleInfo* module =
-        name == "module" ? viewInterface().findModuleIndex(std::string(value).c_str()) : nullptr;
-    if (module) {
-        moduleName_ = value;
+    if (name == "module") {
+        const ModuleInfo* module = viewInterface().findModuleIndex(std::string(value).c_str());
+        if (!module)
+            return;
         listName_ = module->longName;
     }
-}
-
-void AM_View_PresetSaver::outputProperties(std::ostream& script) {
-    AM_FontControl::outputProperties(script);
-    if (clientPane_)
-        writeProperty(script, "clientpane", 1, clientPane_->getName());
-    if (!moduleName_.empty())
-        writeProperty(script, "module", 0, moduleName_);
+    AM_FontControl::setProperty(name, id, value);
 }
 
 void AM_View_PresetSaver::buildEditMenu() {

@@ -31,7 +31,6 @@ public:
 
     AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputProperties(std::ostream& script) override;
     void buildEditMenu() override;
     void addContextMenuItems(AM_Menu::Menu& menu) override;
     bool executeMenuCommand(const AM_MenuChoice& choice) override;
@@ -43,7 +42,6 @@ private:
     using SaveAction = void (AM_View_PresetSaver::*)(ModulePresetList&, const std::string& name,
                                                      const AM_Dialog::Result&);
 
-    AM_Properties switchProperties();
     ModulePresetList* getList() const;
     bool servesModule() const;
     bool connectToEngine(int port, std::string_view module, std::string_view parameter);

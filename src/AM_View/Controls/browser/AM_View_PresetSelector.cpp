@@ -1,7 +1,6 @@
 // The selector's settings, the places of its items, and their painting.
 #include "AM_View/Controls/browser/AM_View_PresetSelector.h"
 
-#include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/browser/AM_View_PresetSaver.h"
 #include "AM_View/Controls/browser/BrowserSupport.h"
@@ -18,8 +17,6 @@
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/ShownPresets.h"
-
-#include <charconv>
 
 namespace {
 
@@ -110,12 +107,8 @@ AM_Properties AM_View_PresetSelector::getPropertyDescriptions() {
 // A script may ask for more columns than the inspector offers.
 void AM_View_PresetSelector::setProperty(std::string_view name, int id, std::string_view value) {
     PresetListView::setProperty(name, id, value);
-    if (name != "Columns")
-        return;
-    int columns = 1;
-    const std::string_view number = AM_STD::trim(value);
-    std::from_chars(number.data(), number.data() + number.size(), columns);
-    setColumns(columns);
+    if (name == "Columns")
+        setColumns(columns_);
 }
 
 void AM_View_PresetSelector::collectPreferences(

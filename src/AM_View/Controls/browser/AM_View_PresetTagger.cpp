@@ -44,16 +44,13 @@ AM_View_PresetTagger::AM_View_PresetTagger(AM_ViewMan& viewMan, const AM_Rect& b
     for (const auto& [slot, name] : taggerStandInColours)
         if (!getColour(slot))
             storeColour(viewMan.resources().findColour(name), slot);
-    gridProperties().reset();
+    AM_View_PresetTagger::getPropertyDescriptions().reset();
     setTagGroup(AM_Tags::categoriesGroupName);
 }
 
-AM_Properties AM_View_PresetTagger::gridProperties() {
-    return {{"ArrowWidth", arrowWidth_, 5, 40, 20, 1}, {"Rows", rows_, 5, 20, 10}};
-}
-
 AM_Properties AM_View_PresetTagger::getPropertyDescriptions() {
-    return gridProperties() + AM_FontControl::getPropertyDescriptions();
+    const AM_Properties own{{"ArrowWidth", arrowWidth_, 5, 40, 20, 1}, {"Rows", rows_, 5, 20, 10}};
+    return own + AM_FontControl::getPropertyDescriptions();
 }
 
 void AM_View_PresetTagger::setTagGroup(std::string_view name) {

@@ -43,7 +43,6 @@ private:
         std::vector<Cell> subCells = {};
     };
 
-    AM_Properties gridProperties();
     void readPresetTags();
     bool hasTag(TagID tag) const;
     bool hasSubTag(const Cell& cell) const;

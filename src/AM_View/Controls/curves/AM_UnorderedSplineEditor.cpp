@@ -63,7 +63,7 @@ AM_UnorderedSplineEditor::AM_UnorderedSplineEditor(AM_ViewMan& viewMan, const AM
                             .colours = curveEditorColours,
                             .graphics = curveEditorGraphics,
                             .flags = ControlFlag::timer});
-    styleProperties().reset();
+    AM_UnorderedSplineEditor::getPropertyDescriptions().reset();
     positions_[0] = {0.0f, CurvePosition::inUse};
     positions_[1] = {1.0f, CurvePosition::inUse};
     workspace_.editCurve = makeStartingSaw();

@@ -100,7 +100,6 @@ private:
     bool showContextMenu(vec2 point, unsigned modifiers, const UNO_Menu& entries);
     void updateInfoLine();
 
-    AM_Properties styleProperties();
     void updateStyle();
     void drawHint(AM_Context& context) const;
 

@@ -40,7 +40,7 @@ constexpr std::string_view guideFallbackColours[] = {"blue", "yellow", "red"};
 
 }  // namespace
 
-AM_Properties AM_UnorderedSplineEditor::styleProperties() {
+AM_Properties AM_UnorderedSplineEditor::getPropertyDescriptions() {
     UNO_CurveStyle& style = workspace_.style;
     return {
         {"Left Inset", topLeftInset_.x, 0, 50, 10, 1},
@@ -63,10 +63,6 @@ AM_Properties AM_UnorderedSplineEditor::styleProperties() {
         {"Region Handle Spread", style.strip.handleSpread, 0, 12, 6, 0.1f},
         {"Mouse Travel", mouseTravel_, 50, 500, 200, 10},
     };
-}
-
-AM_Properties AM_UnorderedSplineEditor::getPropertyDescriptions() {
-    return AM_ViewControl::getPropertyDescriptions() + styleProperties();
 }
 
 void AM_UnorderedSplineEditor::updateStyle() {

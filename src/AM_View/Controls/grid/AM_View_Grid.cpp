@@ -25,7 +25,7 @@ const AM_ControlType AM_View_Grid::type = AM_ControlType::of<AM_View_Grid>("Grid
 AM_View_Grid::AM_View_Grid(AM_ViewMan& viewMan, const AM_Rect& bounds)
     : AM_FontControl(viewMan, bounds, type) {
     setupPortsAndResources({.ports = gridPorts, .colours = gridColours, .graphics = gridGraphics});
-    gridProperties().reset();
+    AM_View_Grid::getPropertyDescriptions().reset();
 }
 
 AM_Grid::Geometry AM_View_Grid::getGeometry() const {

@@ -69,7 +69,7 @@ public:
 
     AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputProperties(std::ostream& script) override;
+    void propertyChanged(std::string_view name) override;
     void buildEditMenu() override;
     bool executeMenuCommand(const AM_MenuChoice& choice) override;
 
@@ -94,7 +94,6 @@ private:
     using Side = AM_Grid::Side;
     using Names = std::vector<std::string>;
     using UnitRequest = AM_View_Rack::UnitRequest;
-    enum class Client { rack, pane, modRack, moduleSelector, groups };
     enum class ViewMode { all, lane, selection };
     enum class ModulatorOrder { unsorted, alphabetical, view };
     enum class Selecting { alone, adding };
@@ -110,7 +109,6 @@ private:
         bool hasLeftCell = false;
     };
     struct BoxLook;
-    struct ClientRecord;
 
     GridCell& cellAt(Position position) { return AM_Grid::cellAt(structure_, position); }
     std::string nameAt(Position position) { return std::string(cellAt(position).getName()); }
@@ -137,10 +135,7 @@ private:
     Names sortModulators(Names modulators) const;
     void dumpModules() const;
 
-    AM_Properties gridProperties();
-    static std::span<const ClientRecord> clientRecords();
-    AM_ViewControl* getClient(Client client) const;
-    void linkClient(Client client, AM_ViewControl* control);
+    void linkRack(AM_ViewControl* rack);
 
     Position getShownPlace(Position position) const;
     void drawCell(AM_Context& context, Position position) const;

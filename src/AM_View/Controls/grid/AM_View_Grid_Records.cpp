@@ -1,40 +1,22 @@
 // The grid's properties, and how scripts and the GUI editor link it to its clients.
-#include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/containers/AM_View_StackedRack.h"
 #include "AM_View/Controls/grid/AM_View_Grid.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 #include "AM_View/drawing/AM_Context.h"
 
 namespace {
 
 constexpr std::string_view gridAlignNames[] = {"left", "center", "right"};
-constexpr uint32_t attachModulationRack = 28;  // a command of the GUI editor's menu
+constexpr std::string_view rackRecord = "clientRack";  // of a rack and of a stacked rack
+constexpr uint32_t attachModulationRack = 28;          // a command of the GUI editor's menu
 
 }  // namespace
 
-struct AM_View_Grid::ClientRecord {
-    Client client;
-    std::string_view name;
-    std::string_view wording;  // in the trace
-};
-
-std::span<const AM_View_Grid::ClientRecord> AM_View_Grid::clientRecords() {
-    static constexpr ClientRecord records[] = {
-        {Client::rack, "clientRack", "clientrack"},
-        {Client::pane, "clientPane", "clientpane"},
-        {Client::modRack, "clientModRack", "client modulation rack"},
-        {Client::moduleSelector, "clientModuleSelector", "module selector"},
-        {Client::groups, "clientGroups", "groups"},
-    };
-    return records;
-}
-
 // Skins spell the first measure so, and have the pin's two the other way round.
-AM_Properties AM_View_Grid::gridProperties() {
-    return {
+AM_Properties AM_View_Grid::getPropertyDescriptions() {
+    const AM_Properties own{
         {"Multiselection", allowsMultiselection_, false},
         {"ModuleWitdh", measures_.box.x, 0, 999, -1, 1},
         {"ModuleHeight", measures_.box.y, 0, 1000, -1, 1},
@@ -51,74 +33,37 @@ AM_Properties AM_View_Grid::gridProperties() {
         {"NumberFontSize", numberFontSize_, 0, 999, 0, 1},
         {"Is Effect", isEffect_, false},
         {"Target Frame Size", targetFrameSize_, 0, 10, 1, 0.1f},
+        {rackRecord, stackedRack_, {.id = 1}},
+        {rackRecord, rack_, {.id = 1}},
+        {"clientPane", pane_, {.id = 1}},
+        {"clientModRack", modRack_, {.id = 1}},
+        {"clientModuleSelector", moduleSelector_, {.id = 1}},
+        {"clientGroups", groups_, {.id = 1}},
     };
+    return AM_FontControl::getPropertyDescriptions() + own;
 }
 
-AM_Properties AM_View_Grid::getPropertyDescriptions() {
-    return AM_FontControl::getPropertyDescriptions() + gridProperties();
-}
-
-AM_ViewControl* AM_View_Grid::getClient(Client client) const {
-    switch (client) {
-        case Client::rack:
-            return rack_ ? static_cast<AM_ViewControl*>(rack_.get()) : stackedRack_.get();
-        case Client::pane:
-            return pane_;
-        case Client::modRack:
-            return modRack_;
-        case Client::moduleSelector:
-            return moduleSelector_;
-        case Client::groups:
-            return groups_;
-    }
-    return nullptr;
-}
-
-// A control of the wrong class empties the link. A grid may have a rack and a stacked rack.
-void AM_View_Grid::linkClient(Client client, AM_ViewControl* control) {
-    auto* const stackedRack = dynamic_cast<AM_View_StackedRack*>(control);
-    switch (client) {
-        case Client::rack:
-            rack_ = dynamic_cast<AM_View_Rack*>(control);
-            if (!rack_)
-                stackedRack_ = stackedRack;
-            break;
-        case Client::pane:
-            pane_ = control;
-            break;
-        case Client::modRack:
-            modRack_ = stackedRack;
-            break;
-        case Client::moduleSelector:
-            if ((moduleSelector_ = dynamic_cast<AM_View_ModuleSelector*>(control)))
-                moduleSelector_->delegate = this;
-            break;
-        case Client::groups:
-            if ((groups_ = dynamic_cast<AM_View_Groups::Control*>(control)))
-                groups_->delegate = this;
-            break;
-    }
+void AM_View_Grid::propertyChanged(std::string_view name) {
+    if (!name.starts_with("client"))
+        return;
+    if (moduleSelector_)
+        moduleSelector_->delegate = this;
+    if (groups_)
+        groups_->delegate = this;
     tellClients();
 }
 
-void AM_View_Grid::setProperty(std::string_view name, int id, std::string_view value) {
-    const auto record = std::ranges::find(clientRecords(), name, &ClientRecord::name);
-    if (record == clientRecords().end())
-        return AM_FontControl::setProperty(name, id, value);
-    linkClient(record->client, viewMan().tree().findControl(value));
-    if (!getClient(record->client))
-        AM_STD::trace("WOOOPS... %s wants %s %s, but it doesn't exist...\n", getName(),
-                      record->wording, value);
+void AM_View_Grid::linkRack(AM_ViewControl* rack) {
+    rack_ = dynamic_cast<AM_View_Rack*>(rack);
+    if (!rack_)
+        stackedRack_ = dynamic_cast<AM_View_StackedRack*>(rack);
 }
 
-void AM_View_Grid::outputProperties(std::ostream& script) {
-    AM_FontControl::outputProperties(script);
-    if (rack_ && stackedRack_)
-        writeProperty(script, clientRecords().front().name, 1, stackedRack_->getName());
-    for (const ClientRecord& record : clientRecords()) {
-        if (const AM_ViewControl* client = getClient(record.client))
-            writeProperty(script, record.name, 1, client->getName());
-    }
+void AM_View_Grid::setProperty(std::string_view name, int id, std::string_view value) {
+    if (name != rackRecord)
+        return AM_FontControl::setProperty(name, id, value);
+    linkRack(findWantedControl(name, value));
+    propertyChanged(name);
 }
 
 void AM_View_Grid::buildEditMenu() {
@@ -150,17 +95,19 @@ bool AM_View_Grid::executeMenuCommand(const AM_MenuChoice& choice) {
         (command != ControlCommand::attachPane && command != attachModulationRack))
         return AM_FontControl::executeMenuCommand(choice);
 
-    const AM_ControlType* const chosen = &control->getType();
     if (command == attachModulationRack) {
-        linkClient(Client::modRack, control);
-    } else if (chosen == &AM_View_Rack::type || chosen == &AM_View_StackedRack::type) {
+        modRack_ = dynamic_cast<AM_View_StackedRack*>(control);
+    } else if (auto* selector = dynamic_cast<AM_View_ModuleSelector*>(control)) {
+        moduleSelector_ = selector;
+    } else if (auto* groups = dynamic_cast<AM_View_Groups::Control*>(control)) {
+        groups_ = groups;
+    } else if (dynamic_cast<AM_View_Rack*>(control) ||
+               dynamic_cast<AM_View_StackedRack*>(control)) {
         stackedRack_.reset();
-        linkClient(Client::rack, control);
-    } else if (chosen == &AM_View_ModuleSelector::type) {
-        linkClient(Client::moduleSelector, control);
+        linkRack(control);
     } else {
-        linkClient(chosen == &AM_View_Groups::Control::type ? Client::groups : Client::pane,
-                   control);
+        pane_ = control;
     }
+    propertyChanged(rackRecord);
     return true;
 }

@@ -35,13 +35,13 @@ const AM_ControlType Control::type = AM_ControlType::of<Control>("Groups", {200,
 Control::Control(AM_ViewMan& viewMan, const AM_Rect& bounds)
     : AM_FontControl(viewMan, bounds, type) {
     setupPortsAndResources({.ports = barPorts, .colours = barColours, .graphics = barGraphics});
-    barProperties().reset();
+    Control::getPropertyDescriptions().reset();
     for (int id = 0; id < numGroups; ++id)
         group(id).name = "Group " + std::to_string(id);
 }
 
-AM_Properties Control::barProperties() {
-    return {
+AM_Properties Control::getPropertyDescriptions() {
+    const AM_Properties own{
         {"Button Text Margin H", textMargin_.x, 0, 99, 4, 1},
         {"Button Text Margin V", textMargin_.y, 0, 99, 4, 1},
         {"Buttons Spacing", spacing_, 0, 99, 8, 1},
@@ -51,10 +51,7 @@ AM_Properties Control::barProperties() {
         {"Buttons Align H", alignH_, barAlignHNames, AM_Layout::Align::min},
         {"Buttons Align V", alignV_, barAlignVNames, AM_Layout::Align::centre},
     };
-}
-
-AM_Properties Control::getPropertyDescriptions() {
-    return AM_FontControl::getPropertyDescriptions() + barProperties();
+    return AM_FontControl::getPropertyDescriptions() + own;
 }
 
 void Control::receiveMessage(AM_Object* sender, AM_Message message) {

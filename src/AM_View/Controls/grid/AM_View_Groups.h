@@ -68,7 +68,6 @@ public:
     using AM_FontControl::mouseDown;
 
 private:
-    AM_Properties barProperties();
     Group& group(int id) { return groups_[static_cast<std::size_t>(id)]; }
     std::optional<int> findGroupOf(const AM_ViewControl& button) const;
     void groupsToAudioMan();

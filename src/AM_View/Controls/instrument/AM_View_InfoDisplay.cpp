@@ -4,6 +4,7 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_DisplayInfo.h"
+#include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewInfoLines.h"
@@ -16,8 +17,6 @@
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/geometry/AM_RectHelpers.h"
-
-#include <charconv>
 
 namespace {
 
@@ -37,10 +36,10 @@ constexpr std::size_t maximumModes = 256;
 constexpr std::string_view namesOfNoPreset[] = {"", "...", "initialize", "-- INIT --"};
 constexpr std::size_t longestBigValue = 13;
 
-// In the order of the lines; in the GUI editor's menu an entry's number is its bit.
+// In the order of the lines.
 constexpr std::string_view infoLineEntries[] = {"parameter info", "edit info"};
 constexpr std::string_view channelEntry = "channel info";
-constexpr uint32_t channelEntryNumber = 100;
+constexpr std::string_view anyIsChannel[] = {"", "YES"};
 
 std::string describeTask(const AM_DisplayInfo::Progress& progress) {
     const std::string message = progress.getMessage();
@@ -61,7 +60,7 @@ AM_View_InfoDisplay::AM_View_InfoDisplay(AM_ViewMan& viewMan, const AM_Rect& bou
                             .colours = infoColours,
                             .graphics = infoGraphics,
                             .flags = ControlFlag::timer | ControlFlag::display});
-    layoutProperties().reset();
+    AM_View_InfoDisplay::getPropertyDescriptions().reset();
     offerButtonAction("init plugin state", View_ButtonAction::Scope::type,
                       [this] { initPluginState(); });
     offerButtonAction("init plugin state confirm", View_ButtonAction::Scope::type,
@@ -327,46 +326,22 @@ void AM_View_InfoDisplay::drawLearningHint(AM_Context& context, uint32_t paramet
 
 // ---- Records and the GUI editor ----
 
-AM_Properties AM_View_InfoDisplay::layoutProperties() {
-    return {
+AM_Properties AM_View_InfoDisplay::getPropertyDescriptions() {
+    const AM_Properties own{
         {"bigFontScale", bigFontScale_, 1, 5, 2.4f, 0.1f},
         {"topOffset", topOffset_, -1, 1, 0.05f, 0.01f},
         {"bottomOffset", bottomOffset_, -1, 1, 0.5f, 0.01f},
         {"bigOffset", bigOffset_, -1, 1, -0.1f, 0.01f},
+        {"infodisplaytype", infoMask_, AM_HexCode{0xFFFF}, {.always = true}},
+        {"channel", offersChannels_, anyIsChannel, false, {.menu = channelEntry}},
     };
-}
-
-AM_Properties AM_View_InfoDisplay::getPropertyDescriptions() {
-    return AM_FontControl::getPropertyDescriptions() + layoutProperties();
-}
-
-void AM_View_InfoDisplay::setProperty(std::string_view name, int id, std::string_view value) {
-    AM_FontControl::setProperty(name, id, value);
-    if (name == "infodisplaytype")
-        std::from_chars(value.data(), value.data() + value.size(), infoMask_, 16);
-    else if (name == "channel")
-        offersChannels_ = true;
-}
-
-void AM_View_InfoDisplay::outputProperties(std::ostream& script) {
-    AM_FontControl::outputProperties(script);
-    writeProperty(script, "infodisplaytype", 0, AM_STD::toText("%X", infoMask_));
-    if (offersChannels_)
-        writeProperty(script, "channel", 0, "YES");
-}
-
-void AM_View_InfoDisplay::copySettingsTo(AM_ViewControl& clone) {
-    AM_FontControl::copySettingsTo(clone);
-    auto& copy = static_cast<AM_View_InfoDisplay&>(clone);
-    copy.infoMask_ = infoMask_;
-    copy.offersChannels_ = offersChannels_;
+    return AM_FontControl::getPropertyDescriptions() + own;
 }
 
 void AM_View_InfoDisplay::addContextMenuItems(AM_Menu::Menu& menu) {
     menu.addSeparator();
     for (int line = 0; line < AM_ViewInfoLine::count; ++line) {
-        const auto toggle = [this, line] { infoMask_ ^= 1u << line; };
-        menu.addAction(infoLineEntries[line], AM_Menu::verbatim, toggle)
+        menu.addAction(infoLineEntries[line], AM_Menu::verbatim, [this, line] { toggleLine(line); })
             .setChecked(showsLine(line));
     }
     menu.addSeparator();
@@ -375,25 +350,10 @@ void AM_View_InfoDisplay::addContextMenuItems(AM_Menu::Menu& menu) {
 }
 
 void AM_View_InfoDisplay::buildEditMenu() {
-    const auto addSwitch = [this](uint32_t number, std::string_view text, bool isOn) {
-        viewMan().menus().addMenuItem(AM_Menu::rootMenu,
-                                      AM_Menu::makeId(ControlCommand::own, number), text,
-                                      AM_Menu::checkMark(isOn));
-    };
     AM_FontControl::buildEditMenu();
     viewMan().menus().addMenuSeparator();
     for (int line = 0; line < AM_ViewInfoLine::count; ++line)
-        addSwitch(1u << line, infoLineEntries[line], showsLine(line));
-    viewMan().menus().addMenuSeparator();
-    addSwitch(channelEntryNumber, channelEntry, offersChannels_);
-}
-
-bool AM_View_InfoDisplay::executeMenuCommand(const AM_MenuChoice& choice) {
-    if (choice.context != editMenuContext || choice.entry.command() != ControlCommand::own)
-        return AM_FontControl::executeMenuCommand(choice);
-    if (choice.entry.index() == channelEntryNumber)
-        offersChannels_ = !offersChannels_;
-    else
-        infoMask_ ^= choice.entry.index();
-    return true;
+        addMenuAction(
+            *this, infoLineEntries[line], [this, line] { toggleLine(line); },
+            AM_Menu::checkMark(showsLine(line)));
 }

@@ -42,12 +42,8 @@ public:
     bool performDrop(AM_DragDrop::Session& session) override;
 
     AM_Properties getPropertyDescriptions() override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputProperties(std::ostream& script) override;
-    void copySettingsTo(AM_ViewControl& clone) override;
     void addContextMenuItems(AM_Menu::Menu& menu) override;
     void buildEditMenu() override;
-    bool executeMenuCommand(const AM_MenuChoice& choice) override;
 
 private:
     static constexpr int settlingTicks = 10;  // after a load, which sets many parameters
@@ -59,8 +55,8 @@ private:
         std::optional<int64_t> endTime = {};  // when it was first seen finished
     };
 
-    AM_Properties layoutProperties();
     bool showsLine(int line) const { return (infoMask_ >> line & 1) != 0; }
+    void toggleLine(int line) { infoMask_ ^= 1u << line; }
     void showInfoLine(int line);
     void showPresetName(std::string_view name);
     void followTask();
@@ -92,7 +88,7 @@ private:
     int holdOffTicks_ = settlingTicks;
     std::optional<uint32_t> learningParameter_;  // waits for a MIDI controller
 
-    uint32_t infoMask_ = 0xFFFF;  // bit n allows line n
+    uint32_t infoMask_ = 0;  // bit n allows line n
     bool offersChannels_ = false;
     float bigFontScale_ = 0.0f;
     // As shares of the height.

@@ -1,12 +1,12 @@
 #include "AM_View/Controls/instrument/AM_View_KeyboardBase.h"
 
 #include "AM_View/Controls/common/AM_ControlEdits.h"
+#include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_View_Interface.h"
-#include "AM_View/dialogs/AM_MenuTable.h"
 
 namespace {
 
@@ -39,7 +39,6 @@ constexpr std::string_view keyboardGraphics[] = {"KeyboardBackground",
                                                  "key_hp"};
 
 constexpr float softestPlayedVelocity = 0.5f;
-constexpr uint32_t verticalEntry = 1;
 
 }  // namespace
 
@@ -149,12 +148,6 @@ void AM_View_KeyboardBase::mouseDoubleClick(vec2 point, unsigned modifiers) {
 void AM_View_KeyboardBase::buildEditMenu() {
     AM_ViewControl::buildEditMenu();
     viewMan().menus().addMenuSeparator();
-    viewMan().menus().addMenuItem(AM_Menu::rootMenu,
-                                  AM_Menu::makeId(ControlCommand::own, verticalEntry), "vertical",
-                                  AM_Menu::Flag::checkable);
-}
-
-bool AM_View_KeyboardBase::executeMenuCommand(const AM_MenuChoice& choice) {
-    return choice.entry.command() == ControlCommand::own ||
-           AM_ViewControl::executeMenuCommand(choice);
+    addMenuAction(
+        *this, "vertical", [] {}, AM_Menu::Flag::checkable);
 }

@@ -27,7 +27,6 @@ public:
     // A key that is struck twice is played twice.
     void mouseDoubleClick(vec2 point, unsigned modifiers) override;
     void buildEditMenu() override;
-    bool executeMenuCommand(const AM_MenuChoice& choice) override;
 
 protected:
     static constexpr int numNotes = 128;

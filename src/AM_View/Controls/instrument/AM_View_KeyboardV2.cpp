@@ -2,8 +2,8 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
+#include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Colour.h"
@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr uint32_t noteOffEntry = 2;
 constexpr std::string_view noteOffLabel = "NoteOffOnMouseUp";
 
 // H is a semitone, W two; a digit multiplies the step behind it.
@@ -291,13 +290,7 @@ void AM_View_KeyboardV2::addContextMenuItems(AM_Menu::Menu& menu) {
 
 void AM_View_KeyboardV2::buildEditMenu() {
     AM_View_KeyboardBase::buildEditMenu();
-    viewMan().menus().addMenuItem(AM_Menu::rootMenu,
-                                  AM_Menu::makeId(ControlCommand::own, noteOffEntry), noteOffLabel,
-                                  AM_Menu::checkMark(releasesOnMouseUp()));
-}
-
-bool AM_View_KeyboardV2::executeMenuCommand(const AM_MenuChoice& choice) {
-    if (choice.entry.id == AM_Menu::makeId(ControlCommand::own, noteOffEntry))
-        toggleControlMode();
-    return AM_View_KeyboardBase::executeMenuCommand(choice);
+    addMenuAction(
+        *this, noteOffLabel, [this] { toggleControlMode(); },
+        AM_Menu::checkMark(releasesOnMouseUp()));
 }

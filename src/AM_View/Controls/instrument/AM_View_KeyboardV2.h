@@ -24,7 +24,6 @@ public:
     void addContextMenuItems(AM_Menu::Menu& menu) override;
     bool isContextMenuForSkins() const override { return false; }
     void buildEditMenu() override;
-    bool executeMenuCommand(const AM_MenuChoice& choice) override;
 
 private:
     std::optional<AM_KeyLayout> getLayout() const;

@@ -1,14 +1,12 @@
 // Builds and edits a stack by mouse and menu.
 #include "AM_View/Controls/labs/AM_ViewGraphicControl.h"
 
-#include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewThemes.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 #include "AM_View/graphics/AM_GraphicFactory.h"
 #include "AM_View/graphics/AM_View_StackGraphic.h"
@@ -19,6 +17,7 @@ namespace {
 constexpr std::string_view workbenchColours[] = {"Background"};
 constexpr std::string_view workbenchGraphics[] = {"GraphicControlBackground", "EditImage"};
 constexpr float stripHeight = 40.0f;
+constexpr AM_SettingUse blendModeUse{.early = true, .always = true, .cloned = false};
 
 constexpr uint32_t addGraphicCommand = 4;
 enum WorkbenchItem : uint32_t { newStack = 500, newFolder, chooseStack, newAdjustment };
@@ -36,14 +35,13 @@ AM_ViewGraphicControl::AM_ViewGraphicControl(AM_ViewMan& viewMan, const AM_Rect&
 
 void AM_ViewGraphicControl::setStack(AM_View_StackGraphic& stack) {
     stack_ = &stack;
-    attachNodeView(nodeView_);
+    showNodes();
     boundsChanged();
 }
 
-void AM_ViewGraphicControl::attachNodeView(AM_View_NodeView* view) {
-    nodeView_ = view;
-    if (view && stack_)
-        view->setRoot(stack_->getRootElement());
+void AM_ViewGraphicControl::showNodes() {
+    if (nodeView_ && stack_)
+        nodeView_->setRoot(stack_->getRootElement());
 }
 
 void AM_ViewGraphicControl::dropFormerGraphics() {
@@ -215,11 +213,14 @@ void AM_ViewGraphicControl::buildEditMenu() {
 
 bool AM_ViewGraphicControl::executeMenuCommand(const AM_MenuChoice& choice) {
     const AM_Menu::Entry& entry = choice.entry;
-    if (choice.context == editMenuContext && entry.command() == ControlCommand::attachPane)
-        attachNodeView(dynamic_cast<AM_View_NodeView*>(entry.pointer<AM_ViewControl>()));
-    else if (choice.context != 0)
+    if (choice.context == editMenuContext && entry.command() == ControlCommand::attachPane) {
+        nodeView_ = dynamic_cast<AM_View_NodeView*>(entry.pointer<AM_ViewControl>());
+        showNodes();
+        return true;
+    }
+    if (choice.context != 0)
         return AM_LabControl::executeMenuCommand(choice);
-    else if (entry.command() == addGraphicCommand)
+    if (entry.command() == addGraphicCommand)
         addImage(*entry.pointer<AM_Graphic>());
     else if (entry.index() == newStack)
         createStack();
@@ -256,27 +257,11 @@ void AM_ViewGraphicControl::addImage(AM_Graphic& graphic) {
 
 // ---- Records ----
 
-void AM_ViewGraphicControl::outputControl(std::ostream& script) {
-    AM_LabControl::outputControl(script);
-    writeProperty(script, "blendMode", 0, blendModeNames[static_cast<int>(blendMode_)]);
-}
-
-void AM_ViewGraphicControl::outputProperties(std::ostream& script) {
-    AM_LabControl::outputProperties(script);
-    if (nodeView_)
-        writeProperty(script, "clientNodeView", 1, nodeView_->getName());
-}
-
-void AM_ViewGraphicControl::setProperty(std::string_view name, int id, std::string_view value) {
-    AM_LabControl::setProperty(name, id, value);
-    if (name == "blendMode") {
-        AM_View_Property(name, blendMode_, blendModeNames, AM_BlendMode::normal).fromText(value);
-    } else if (name == "clientNodeView") {
-        attachNodeView(viewMan().tree().findControl<AM_View_NodeView>(value));
-        if (!nodeView_)
-            AM_STD::trace("WOOOPS... %s wants clientNodeView %s, but it doesn't exist...",
-                          getName(), value);
-    }
+AM_Properties AM_ViewGraphicControl::getPropertyDescriptions() {
+    return {
+        {"blendMode", blendMode_, blendModeNames, AM_BlendMode::normal, blendModeUse},
+        {"clientNodeView", nodeView_, {.id = 1}},
+    };
 }
 
 // ---- Painting ----

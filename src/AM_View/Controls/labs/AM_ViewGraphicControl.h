@@ -25,9 +25,8 @@ public:
     void boundsChanged() override;
     void draw(AM_Context& context) override;
 
-    void outputControl(std::ostream& script) override;
-    void outputProperties(std::ostream& script) override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
+    AM_Properties getPropertyDescriptions() override;
+    void propertyChanged(std::string_view /*name*/) override { showNodes(); }
     void buildEditMenu() override;
     bool executeMenuCommand(const AM_MenuChoice& choice) override;
 
@@ -50,7 +49,7 @@ private:
     void createStack();
     void addLayer(std::unique_ptr<AM_View_StackElement> layer);
     void addImage(AM_Graphic& graphic);
-    void attachNodeView(AM_View_NodeView* view);
+    void showNodes();
     void dropFormerGraphics() override;
 
     AM_View_StackGraphic* stack_ = nullptr;

@@ -1,6 +1,5 @@
 #include "AM_View/Controls/modulation/AM_View_ModAssigner.h"
 
-#include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
@@ -24,6 +23,7 @@ constexpr std::string_view assignerColours[] = {"ModAssignerBackground", "Text",
 constexpr std::string_view assignerGraphics[] = {"Background", "Foreground", "Highlight"};
 constexpr std::string_view hoverPlaceNames[] = {"left", "center", "right"};
 
+constexpr std::string_view sourceRecord = "ModSource";
 constexpr std::size_t longestAssignerText = 31;
 constexpr AM_Crosshair hoverCrosshair{3.0f, 4.0f, 1.5f};
 constexpr uint32_t plainAssignerText = 0x808080FF;
@@ -40,19 +40,13 @@ AM_View_ModAssigner::AM_View_ModAssigner(AM_ViewMan& viewMan, const AM_Rect& bou
         {.colours = assignerColours, .graphics = assignerGraphics, .flags = ControlFlag::timer});
     if (!getColour(textColour))
         storeColour(viewMan.resources().findColour("black"), textColour);
-    assignerProperties().reset();
+    AM_View_ModAssigner::getPropertyDescriptions().reset();
 }
 
 int AM_View_ModAssigner::getSourceIndex() {
     if (sourceIndex_ <= 0)
         sourceIndex_ = std::max(viewInterface().findModulatorIndex(sourceName_), 0);
     return sourceIndex_;
-}
-
-void AM_View_ModAssigner::setSourceName(std::string_view name) {
-    sourceName_ = AM_STD::cutAtCharacter(name, longestAssignerText);
-    sourceIndex_ = 0;
-    invalidate();
 }
 
 // ---- Clients ----
@@ -267,33 +261,19 @@ void AM_View_ModAssigner::drawOverlay(AM_Context& context, const AM_Rect&) {
 
 // ---- Scripts and the GUI editor ----
 
-AM_Properties AM_View_ModAssigner::assignerProperties() {
-    return {
+AM_Properties AM_View_ModAssigner::getPropertyDescriptions() {
+    const AM_Properties own{
         {"Display Text", displayText_, longestAssignerText},
         {"mouseOverAlign", hoverPlace_, hoverPlaceNames, HoverPlace::centre},
         {"showMatrix", showsMatrix_, true},
+        {sourceRecord, sourceName_, longestAssignerText, {}, {.early = true}},
     };
+    return AM_FontControl::getPropertyDescriptions() + own;
 }
 
-AM_Properties AM_View_ModAssigner::getPropertyDescriptions() {
-    return AM_FontControl::getPropertyDescriptions() + assignerProperties();
-}
-
-void AM_View_ModAssigner::setProperty(std::string_view name, int id, std::string_view value) {
-    if (name == "ModSource")
-        setSourceName(value);
-    AM_FontControl::setProperty(name, id, value);
-}
-
-void AM_View_ModAssigner::outputControl(std::ostream& script) {
-    AM_FontControl::outputControl(script);
-    if (!sourceName_.empty())
-        writeProperty(script, "ModSource", 0, sourceName_);
-}
-
-void AM_View_ModAssigner::copySettingsTo(AM_ViewControl& clone) {
-    AM_FontControl::copySettingsTo(clone);
-    static_cast<AM_View_ModAssigner&>(clone).setSourceName(sourceName_);
+void AM_View_ModAssigner::propertyChanged(std::string_view) {
+    sourceIndex_ = 0;
+    invalidate();
 }
 
 void AM_View_ModAssigner::buildEditMenu() {
@@ -308,6 +288,6 @@ void AM_View_ModAssigner::buildEditMenu() {
     viewMan().menus().addMenuSeparator();
     for (const ValueName& source : viewInterface().getModulatorList())
         addMenuAction(
-            *this, source.text, [this, source] { setSourceName(source.text); },
+            *this, source.text, [this, source] { setProperty(sourceRecord, 0, source.text); },
             AM_Menu::checkMark(sourceName_ == source.text));
 }

@@ -45,9 +45,7 @@ public:
     AM_Rect copyBounds() const override { return beam_.getBounds(); }
 
     AM_Properties getPropertyDescriptions() override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputControl(std::ostream& script) override;
-    void copySettingsTo(AM_ViewControl& clone) override;
+    void propertyChanged(std::string_view name) override;
     void buildEditMenu() override;
 
 private:
@@ -61,8 +59,6 @@ private:
         int linkedTarget = 0;
     };
 
-    AM_Properties assignerProperties();
-    void setSourceName(std::string_view name);
     void disarm();
     void resolveRoutes();
     int readTarget(const Route& route);

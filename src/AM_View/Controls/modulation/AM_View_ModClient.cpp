@@ -14,21 +14,17 @@
 AM_View_ModClient::AM_View_ModClient(AM_ViewMan& viewMan, const AM_Rect& bounds,
                                      const AM_ControlType& type)
     : AM_ViewControl(viewMan, bounds, type) {
-    spotProperties().reset();
+    AM_View_ModClient::getPropertyDescriptions().reset();
     setWantsWheelGestures(true);
 }
 
-AM_Properties AM_View_ModClient::spotProperties() {
+AM_Properties AM_View_ModClient::getPropertyDescriptions() {
     return {
         {"MatrixSpot X", spotPlace_.x, 0, 100, 90, 1},
         {"MatrixSpot Y", spotPlace_.y, 0, 100, 10, 1},
         {"MatrixSpot Radius", spotRadius_, 4, 30, 8, 0.2f},
         {"MatrixSpot Active", activeRadius_, 5, 50, 10, 1},
     };
-}
-
-AM_Properties AM_View_ModClient::getPropertyDescriptions() {
-    return spotProperties();
 }
 
 // ---- The link ----

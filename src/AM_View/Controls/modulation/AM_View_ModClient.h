@@ -61,7 +61,6 @@ protected:
     void MC_buildRemoveModulationMenu(AM_Menu::Menu& menu);
 
 private:
-    AM_Properties spotProperties();
     void link(const ParamInfo* depth, AM_View_ModAssigner* assigner);
     vec2 getSpotCentre() const;
     float getSpotRadius() const;

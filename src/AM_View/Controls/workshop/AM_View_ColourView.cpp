@@ -7,13 +7,11 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/workshop/AM_ColourEdits.h"
 #include "AM_View/Controls/workshop/AM_View_EditMenus.h"
-#include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ResourceMenus.h"
 #include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -27,6 +25,8 @@ constexpr AM_PortDescriptor colourViewListeners[] = {{"Red", PortKind::continuou
 constexpr float AM_RGBA::*colourChannels[] = {&AM_RGBA::red, &AM_RGBA::green, &AM_RGBA::blue,
                                               &AM_RGBA::alpha};
 constexpr std::string_view colourViewSlots[] = {"Background"};
+constexpr std::string_view anyIsMain[] = {"", "YES"};
+constexpr AM_SettingUse mainEditorUse{.menu = "MainEditor", .early = true, .cloned = false};
 
 constexpr int slidersPerStop = 5;
 constexpr int mostSliderRows = 16;
@@ -323,24 +323,17 @@ void AM_View_ColourView::drawHandles(AM_Context& context) const {
 
 // ---- Scripts and the GUI editor ----
 
+AM_Properties AM_View_ColourView::getPropertyDescriptions() {
+    return {{"MainEditor", isMainEditor_, anyIsMain, false, mainEditorUse}};
+}
+
 void AM_View_ColourView::setProperty(std::string_view name, int id, std::string_view value) {
     AM_ViewControl::setProperty(name, id, value);
     if (name == "editColour")
         colour_ = viewMan().resources().findColour(value);
-    else if (name == "MainEditor")
-        isMainEditor_ = true;
 }
 
-void AM_View_ColourView::outputControl(std::ostream& script) {
-    AM_ViewControl::outputControl(script);
+void AM_View_ColourView::outputOwnRecords(std::ostream& script) {
     if (colour_)
         writeProperty(script, "editColour", 0, colour_->getName());
-    if (isMainEditor_)
-        writeProperty(script, "MainEditor", 0, "YES");
-}
-
-void AM_View_ColourView::buildEditMenu() {
-    AM_ViewControl::buildEditMenu();
-    viewMan().menus().addMenuSeparator();
-    addMenuSwitch(*this, "MainEditor", isMainEditor_);
 }

@@ -35,9 +35,9 @@ public:
     void mouseLeave(vec2 previous, vec2 point) override;
     void draw(AM_Context& context) override;
 
+    AM_Properties getPropertyDescriptions() override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputControl(std::ostream& script) override;
-    void buildEditMenu() override;
+    void outputOwnRecords(std::ostream& script) override;
 
 private:
     // The ids of the palette's switches.

@@ -1,15 +1,13 @@
 #include "AM_View/Controls/workshop/AM_View_EditMenus.h"
 
 #include "AM_View/Controls/common/AM_SlotPainting.h"
-#include "AM_View/core/AM_MenuActions.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
 
 namespace {
 
 constexpr std::string_view editFieldColours[] = {"Background", "Border", "Text", "HiLite"};
+constexpr std::string_view anyIterates[] = {"", "yes"};
 
 }  // namespace
 
@@ -145,24 +143,8 @@ void AM_View_EditMenus::draw(AM_Context& context) {
 
 // ---- Scripts and the GUI editor ----
 
-void AM_View_EditMenus::setProperty(std::string_view name, int id, std::string_view value) {
-    iterates_ = iterates_ || name == "iterate";
-    AM_FontControl::setProperty(name, id, value);
-}
-
-void AM_View_EditMenus::outputProperties(std::ostream& script) {
-    AM_FontControl::outputProperties(script);
-    if (iterates_)
-        writeProperty(script, "iterate", 1, "yes");
-}
-
-void AM_View_EditMenus::copySettingsTo(AM_ViewControl& clone) {
-    AM_FontControl::copySettingsTo(clone);
-    static_cast<AM_View_EditMenus&>(clone).iterates_ = iterates_;
-}
-
-void AM_View_EditMenus::buildEditMenu() {
-    AM_FontControl::buildEditMenu();
-    viewMan().menus().addMenuSeparator();
-    addMenuSwitch(*this, "iterate", iterates_);
+AM_Properties AM_View_EditMenus::getPropertyDescriptions() {
+    const AM_Properties kept{
+        {"iterate", iterates_, anyIterates, false, lateSwitchInMenu("iterate")}};
+    return AM_FontControl::getPropertyDescriptions() + kept;
 }

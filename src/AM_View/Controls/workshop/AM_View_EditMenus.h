@@ -43,10 +43,7 @@ public:
     void timer() override;
     void draw(AM_Context& context) override;
 
-    void setProperty(std::string_view name, int id, std::string_view value) override;
-    void outputProperties(std::ostream& script) override;
-    void copySettingsTo(AM_ViewControl& clone) override;
-    void buildEditMenu() override;
+    AM_Properties getPropertyDescriptions() override;
 
 private:
     // A copy, since an edit may bind the field anew. Null while there is nothing to edit.
