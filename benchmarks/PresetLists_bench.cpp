@@ -91,7 +91,7 @@ public:
         });
     }
 
-    double longestStep = 0.0;  // of the last drag
+    double longestStep = 0.0;  // of a drag, which is many actions; else 0
 
 private:
     void writePresets() {
@@ -102,6 +102,8 @@ private:
             {"warm", "wide", "glassy", "copper", "night", "wire", "velvet", "amber", "hollow"});
         const std::string state = rig_->player().engine.getStateInfo();
         const std::string body(readPresetMeta(state).body);
+        for (const char* empty : {"Inbox", "Outbox"})
+            create_directories(rig_->dataFolder() / "UserPresets/Vantor-1" / empty);
         for (int i = 0; i < presetCount; ++i) {
             std::vector<AM_Tags::TagID> tags;
             const PresetTexts texts = dice.texts(tags);
@@ -189,7 +191,6 @@ void dragOver(const char* place, bool drops = false) {
     const auto step = [](const std::function<void()>& work) {
         browser->longestStep = std::max(browser->longestStep, millisecondsOf(work));
     };
-    browser->longestStep = 0.0;
     step([&] { rig.press(browser->firstRow()); });
     for (const float distance : {8.0f, 16.0f, 24.0f}) {
         step([&] { rig.wait(100); });
@@ -200,6 +201,13 @@ void dragOver(const char* place, bool drops = false) {
     if (!drops)
         step([&] { rig.moveTo({1, 1}); });
     step([&] { rig.release(); });
+}
+
+void moveToTheOther() {
+    static const char* target = "User/Inbox";
+    static const char* other = "User/Outbox";
+    dragOver(target, true);
+    std::swap(target, other);
 }
 
 constexpr Case cases[] = {
@@ -224,9 +232,10 @@ constexpr Case cases[] = {
     {"drag/all", allPresets, [] { dragOver("User"); }, all},
     {"drag/tag", allPresets, [] { dragOver(feature); }, 10'000},
     {"drop/tag", allPresets, [] { dragOver(feature, true); }, 1'000},
-    {"drop/mark", allPresets, [] { dragOver("Favourites/Favourite 2", true); }, 10'000},
+    {"drop/folder", allPresets, moveToTheOther, 10'000},
     {"next/100", directory, nextPreset},
     {"next/all", allPresets, nextPreset},
+    {"drop/mark", allPresets, [] { dragOver("Favourites/Favourite 2", true); }, 10'000},
 };
 
 // The time is that until the rows are on the screen.
@@ -244,7 +253,10 @@ void measure(benchmark::State& state, const Case& measured) {
         browser->settle();
         state.ResumeTiming();
 
-        longest = std::max(longest, millisecondsOf(measured.act));
+        browser->longestStep = 0.0;
+        const double wholeAction = millisecondsOf(measured.act);
+        longest =
+            std::max(longest, browser->longestStep > 0.0 ? browser->longestStep : wholeAction);
         longest = std::max(longest, browser->settle());
 
         state.PauseTiming();
@@ -253,8 +265,6 @@ void measure(benchmark::State& state, const Case& measured) {
         state.ResumeTiming();
     }
     state.counters["longestTickMs"] = longest;
-    if (browser->longestStep > 0.0)
-        state.counters["longestStepMs"] = std::exchange(browser->longestStep, 0.0);
     state.counters["rows"] = static_cast<double>(list.shown().getDisplayedItems().size());
 }
 

@@ -30,6 +30,5 @@ private:
     const PreferenceDescriptor* describeSkinChoice();
 
     AM_ViewMan& viewMan_;
-    std::vector<ValueName> themeNames_;
     PreferenceDescriptor skinChoice_;
 };

@@ -146,13 +146,24 @@ void AM_EditorDrags::offerToOtherPrograms() {
                                    .link = true});
 }
 
+// The receiver may still be counting what is dragged.
+void AM_EditorDrags::awaitAnswer() {
+    if (!core_.description().isProvisional)
+        return;
+    stage_ = Stage::receiving;
+    viewMan_.prompts().getModal().waitUntil(
+        [this] { return core_.keptAnswer.settle().has_value(); });
+    hover(point_, viewMan_.pointer().getModifierKeys());
+}
+
 void AM_EditorDrags::dropAt(vec2 point) {
     moveTo(point);
-    movableFiles_ = existingFilesOf(core_.content);
+    awaitAnswer();
     if (isOverEditor_ && dropOperationToEffect(session_.chosenOperation()) != AM_DropAction::none) {
         receive();
     } else if (!isOverEditor_ && outgoing_) {
         stage_ = Stage::droppedOutside;
+        movableFiles_ = existingFilesOf(core_.content);
         tip_.hide();
         viewMan_.pointer().setTracking(false);
         outgoing_->drop([this](AM_DropAction done) {
@@ -245,15 +256,18 @@ bool AM_EditorDrags::receive() {
     stage_ = Stage::receiving;
     tip_.hide();
     session_.setSessionFlag(true);
-    const bool isMove = dropOperationToEffect(session_.chosenOperation()) == AM_DropAction::move;
+    const bool isMove = session_.chosenOperation() == DropOperation::move;
+    std::vector<AM_Clipboard::Path> files;
+    if (isMove && isOwnDrag_)
+        files = existingFilesOf(core_.content);
     bool isTaken = false;
     try {
         isTaken = viewMan_.transfers().performDrop();
     } catch (const std::exception& error) {
         AM_STD::trace("ERROR: the drop failed: %s", error.what());
     }
-    if (isTaken && isMove)
-        reportMove(std::move(movableFiles_));
+    if (isTaken)
+        reportMove(std::move(files));
     end();
     return isTaken;
 }

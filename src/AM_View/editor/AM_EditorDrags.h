@@ -45,6 +45,7 @@ private:
     AM_DropAction moveOutside(vec2 point, unsigned modifiers);
     void leaveEditor();
     void offerToOtherPrograms();
+    void awaitAnswer();
     bool receive();
     void reportMove(std::vector<AM_Clipboard::Path> files);
     void end();

@@ -19,7 +19,7 @@
 namespace {
 
 constexpr std::string_view skinKey = "DefaultSkin";
-constexpr size_t maximumSkinChoices = 20;
+constexpr int maximumSkinChoices = 20;
 constexpr int neutralGamma = AM_ViewNames::positionOf(AM_EditorPreferences::gammaNames, "neutral");
 constexpr int numGammas = std::size(AM_EditorPreferences::gammaNames);
 
@@ -59,16 +59,26 @@ std::string nameCurrentSkin(AM_ViewMan& viewMan) {
     return viewMan.themes().readDefaultSkinName().value_or(viewMan.getProductKey() + ".txt");
 }
 
+// Skins bear the names of their folders, which may be longer than a ValueName.
+std::vector<std::string> listChoices(const AM_ViewMan& viewMan,
+                                     const PreferenceDescriptor& descriptor) {
+    std::vector<std::string> names;
+    for (const ValueName& choice : descriptor.choices)
+        names.emplace_back(choice.text);
+    if (descriptor.key == skinKey)
+        for (int position = 0; position < maximumSkinChoices; ++position)
+            if (const AM_Theme* theme = viewMan.themes().getTheme(position))
+                names.push_back(theme->name);
+    return names;
+}
+
 void declarePreference(AM_ViewMan& viewMan, const PreferenceDescriptor& descriptor) {
-    const auto& [section, key, defaultValue, choices, type, id] = descriptor;
+    const auto& [section, key, defaultValue, _, type, id] = descriptor;
     if (!viewMan.preferences().getPreference(section, key, id)) {
         const std::string value(key == skinKey ? nameCurrentSkin(viewMan) : defaultValue);
         storeChoice(viewMan, descriptor, value, AM_PreferenceUpdate::quiet);
     }
-    std::vector<std::string> names;
-    for (const ValueName& choice : choices)
-        names.emplace_back(choice.text);
-    viewMan.preferences().setPreferenceGUIInfo(section, key, id, std::move(names));
+    viewMan.preferences().setPreferenceGUIInfo(section, key, id, listChoices(viewMan, descriptor));
 
     if (viewMan.options().wantsPreference(key))
         viewMan.preferences().registerPreferenceListener(section, key, id, viewMan.options());
@@ -77,8 +87,11 @@ void declarePreference(AM_ViewMan& viewMan, const PreferenceDescriptor& descript
 }
 
 // The instance remembers the choice, so that it opens with that skin whatever the default becomes.
-void switchToSkin(AM_ViewMan& viewMan, int position) {
+void switchToSkin(AM_ViewMan& viewMan, std::string_view name) {
+    int position = 0;
     const AM_Theme* theme = viewMan.themes().getTheme(position);
+    while (theme && theme->name != name)
+        theme = viewMan.themes().getTheme(++position);
     if (!theme)
         return;
     AM_View_Interface& interface = viewMan.getViewInterface();
@@ -91,14 +104,9 @@ void switchToSkin(AM_ViewMan& viewMan, int position) {
 
 const PreferenceDescriptor* AM_ViewOptions::describeSkinChoice() {
     const AM_ViewThemes& themes = viewMan_.themes();
-    const auto numThemes = static_cast<size_t>(themes.getNumThemes());
-    if (numThemes < 2)
+    if (themes.getNumThemes() < 2)
         return nullptr;
-    // Themes are only ever added, and the names never move.
-    themeNames_.reserve(maximumSkinChoices);
-    while (themeNames_.size() < std::min(numThemes, maximumSkinChoices))
-        themeNames_.emplace_back(themes.getTheme(static_cast<int>(themeNames_.size()))->name);
-    skinChoice_ = {"AllViews", skinKey, themeNames_.front().text, themeNames_};
+    skinChoice_ = {"AllViews", skinKey, themes.getTheme(0)->name, {}};
     return &skinChoice_;
 }
 
@@ -118,7 +126,7 @@ void AM_ViewOptions::preferenceChanged(std::string_view key, std::string_view va
     // The change may come from the editor of another instance.
     const AM_EditorScope scope(viewMan_.getViewInterface().getAudioMan());
     if (key == skinKey) {
-        switchToSkin(viewMan_, AM_ViewNames::positionOf(themeNames_, value));
+        switchToSkin(viewMan_, value);
     } else if (isEngineOption(viewMan_.getProductKey(), key)) {
         viewMan_.getViewInterface().sendCom("AudioMan", "COM_SET_AUDIO_PREF",
                                             std::string(key) + ":" + std::string(value));

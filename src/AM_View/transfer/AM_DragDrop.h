@@ -4,6 +4,9 @@
 #include "AM_View/transfer/AM_Clipboard.h"
 #include "AM_View/transfer/AM_StringProvider.h"
 
+#include <functional>
+#include <optional>
+
 namespace AM_DragDrop {
 
 namespace Operation = AM_Clipboard::Operation;
@@ -22,6 +25,7 @@ struct DropDescription {
     std::string insertText;                     // stands for "%1" in the message, or
     std::string placeholder;                    // for this name in braces
     std::uint32_t operation = Operation::none;  // the effect: one of Operation; none refuses
+    bool isProvisional = false;                 // the receiver is still counting
 
     // The message with the insert text in its place.
     std::string text() const;
@@ -51,6 +55,8 @@ public:
     struct KeptAnswer {
         std::string question;
         DropDescription description;
+        // While that is provisional: gives the final one once it is known.
+        std::function<std::optional<DropDescription>()> settle;
     };
 
     State state = State::idle;

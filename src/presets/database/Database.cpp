@@ -54,6 +54,11 @@ void Database::addRootFolder(const DbPath& name, const Path& folder) {
     roots_.add(name, folder);
 }
 
+RootFolders Database::copyRoots() const {
+    const std::lock_guard lock(treeMutex_);
+    return roots_;
+}
+
 bool Database::initialize(const Path& tagDefinition, const Path& nksMap, bool forceRescan,
                           ScanOptions options) {
     if (state_ != DatabaseState::constructed) {

@@ -216,7 +216,7 @@ public:
     // Tags and marks
 
     bool hasTag(PresetID preset, TagID tag) const;
-    // How many of the files have a tag from that range.
+    // How many of the files have a tag from that range. Any thread, as above.
     std::size_t countTagged(const std::vector<Path>& files, TagID lowest, TagID highest) const;
     // False for an eleventh category.
     bool hasRoomForTag(PresetID preset, TagID tag) const;
@@ -265,6 +265,8 @@ private:
     };
 
     bool isInMemory() const { return file_ == AM_Sqlite::inMemory; }
+    // For other threads: another editor may add a root meanwhile.
+    RootFolders copyRoots() const;
     // One counted transaction around statements that may throw.
     bool change(const std::function<void()>& statements);
     // Throws what the connection throws.

@@ -23,10 +23,7 @@ Database::PresetRecords Database::buildPresetListItems(
     const std::vector<std::string>& values) const {
     enum Column { presetID, name, path, format, tagID };
     AM_Sqlite::Statement rows = prepareBound(connection, statement, values);
-    // Another editor may add a root while a long list is made.
-    std::unique_lock lock(treeMutex_);
-    const RootFolders roots = roots_;
-    lock.unlock();
+    const RootFolders roots = copyRoots();
     PresetRecords items;
     std::unordered_map<std::string, std::string> directories;  // translated once each
     while (rows.step()) {

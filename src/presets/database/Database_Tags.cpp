@@ -49,14 +49,16 @@ std::size_t Database::countTagged(const std::vector<Path>& files, TagID lowest,
     std::unordered_map<std::string, std::set<std::string>> namesByFolder;
     for (const Path& file : files)
         namesByFolder[file.parent_path()].insert(file.filename());
+    const RootFolders roots = copyRoots();
     return attempt([&] {
+        const AM_Sqlite::Connection connection = connect();
         AM_Sqlite::Statement tagged(
-            connection_,
+            connection,
             "SELECT name, format FROM main.presets p WHERE path=? AND EXISTS (SELECT 1 FROM "
             "main.tagMap t WHERE t.presetID=p.presetID AND tagID BETWEEN ? AND ?);");
         std::size_t count = 0;
         for (const auto& [folder, names] : namesByFolder) {
-            const std::optional<DbPath> place = toDatabasePath(folder);
+            const std::optional<DbPath> place = roots.toDatabasePath(folder);
             if (!place)
                 continue;
             tagged.with(place->text(), lowest, highest);

@@ -2,9 +2,14 @@
 #include "presets/folders/PresetDrop.h"
 
 #include "presets/basics/PresetFileKind.h"
+#include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/LongWork.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetTransfers.h"
 #include "presets/lists/PresetTree.h"
+
+#include <unordered_map>
 
 namespace {
 
@@ -42,8 +47,16 @@ AM_DragDrop::DropDescription refuseDrop(std::string message) {
     return description;
 }
 
-PresetDrop::PresetDrop(AM_DragDrop::Session& session, ModulePresetList& list, Formats accepted)
-    : formats(accepted) {
+PresetDrop::PresetDrop(AM_DragDrop::Session& session, ModulePresetList& ofList, Formats accepted)
+    : list(ofList), formats(accepted) {
+    std::unordered_map<std::string_view, bool> isOfTree;  // thousands may share a directory
+    const auto liesInTree = [&](const std::filesystem::path& file) {
+        const std::string_view text = file.native();
+        const auto [place, isNew] = isOfTree.try_emplace(text.substr(0, text.rfind('/')));
+        if (isNew)
+            place->second = list.tree().findFileFolder(file.parent_path());
+        return place->second;
+    };
     AM_Clipboard::Query query = {AM_Clipboard::Kind::file, list.getAcceptedClipboardQuery()};
     query.types.push_back(AM_Clipboard::Type::folder);
     for (const auto& [item, representation] : session.content().findAll(query)) {
@@ -55,8 +68,8 @@ PresetDrop::PresetDrop(AM_DragDrop::Session& session, ModulePresetList& list, Fo
         } else if (representation->type == AM_Clipboard::Type::folder) {
             if (list.tree().findFileFolder(*path))
                 directories.push_back(*path);
-        } else if (isOfFormats(*path, formats) && list.tree().findFileFolder(path->parent_path())) {
-            files.push_back(*path);
+        } else if (isOfFormats(*path, formats) && liesInTree(*path)) {
+            files.push_back(path->native());
         }
     }
 }
@@ -69,17 +82,63 @@ PresetFolder* PresetDrop::onlyTreeFolder() const {
     return numOffered == 1 && !treeFolders.empty() ? treeFolders.front() : nullptr;
 }
 
-PresetDrop::Paths PresetDrop::collectPresetPaths() const {
-    Paths presets = files;
-    const auto add = [&](const Paths& more) {
-        std::ranges::copy_if(more, std::back_inserter(presets),
-                             [&](const auto& file) { return isOfFormats(file, formats); });
+std::function<PresetDrop::Paths()> PresetDrop::collector() const {
+    std::vector<PresetQuery> queries;
+    const auto addQuery = [&](const PresetFolder& folder) {
+        if (PresetQuery query = folder.getQuery(); !query.empty())
+            queries.push_back(std::move(query));
     };
-    add(PresetFiles::collectFiles(directories));
-    for (PresetFolder* folder : treeFolders) {
-        add(folder->getPresetPaths());
+    for (const PresetFolder* folder : treeFolders) {
+        addQuery(*folder);
         for (const auto& child : folder->getSubFolders())
-            add(child->getPresetPaths());
+            addQuery(*child);
     }
-    return presets;
+    const auto* database = list.library().getDatabase(LibraryDatabase::Access::read);
+    return [=, files = files, directories = directories, formats = formats] {
+        Paths presets(files.begin(), files.end());
+        const auto add = [&](std::filesystem::path file) {
+            if (isOfFormats(file, formats))
+                presets.push_back(std::move(file));
+        };
+        std::ranges::for_each(PresetFiles::collectFiles(directories), add);
+        for (const PresetQuery& query : queries)
+            if (database)
+                for (const auto& preset : database->queryLongPresetList(query.list, query.values))
+                    add(preset.getPath());
+        return presets;
+    };
+}
+
+// Nobody knows how much a folder holds.
+bool PresetDrop::isSmall() const {
+    return files.size() < LongWork::fewestSteps && directories.empty() && treeFolders.empty();
+}
+
+PresetDrop::Paths PresetDrop::collectPresetPaths() const {
+    return isSmall() ? collector()()
+                     : workAside(list.getViewMan(), LongWork::fewestSteps, collector());
+}
+
+AM_DragDrop::DropDescription PresetDrop::describe(AM_DragDrop::Session& session, TagRange tags,
+                                                  const Describe& describe) const {
+    constexpr std::chrono::milliseconds moment{4};
+    const auto* database = list.library().getDatabase(LibraryDatabase::Access::read);
+    const auto task =
+        std::make_shared<std::packaged_task<Counts()>>([collect = collector(), database, tags] {
+            const Paths presets = collect();
+            return Counts{presets.size(),
+                          database ? database->countTagged(presets, tags.lowest, tags.highest) : 0};
+        });
+    const std::shared_future<Counts> counts = task->get_future();
+    if (isSmall() || !list.transfers().dragCounts().run("preset drag", [task] { (*task)(); }))
+        (*task)();
+    const auto answer = [=](std::chrono::milliseconds patience) {
+        return counts.wait_for(patience) == std::future_status::ready
+                   ? std::optional(describe(AM_Presets::attempt([&] { return counts.get(); })))
+                   : std::nullopt;
+    };
+    if (auto description = answer(moment))
+        return *description;
+    session.core().keptAnswer.settle = [=] { return answer({}); };
+    return describe({.presets = 2, .tagged = 1});
 }

@@ -7,6 +7,13 @@
 struct PresetDrop {
     using Paths = PresetFolder::Paths;
     enum class Formats { native, any };
+    struct TagRange {  // as it is made, it holds none
+        AM_Presets::TagID lowest = 0, highest = -1;
+    };
+    struct Counts {
+        std::size_t presets = 0, tagged = 0;
+    };
+    using Describe = std::function<AM_DragDrop::DropDescription(const Counts&)>;
 
     PresetDrop(AM_DragDrop::Session& session, ModulePresetList& list, Formats formats);
 
@@ -14,13 +21,24 @@ struct PresetDrop {
     // The dragged folder of the tree, when nothing else is dragged.
     PresetFolder* onlyTreeFolder() const;
     // The files, all below the directories, and what the folders and their direct sub-folders list.
+    // The calling handler may have to wait.
     Paths collectPresetPaths() const;
+    // An answer that depends on how many presets these are, and how many have a tag of that range.
+    // While a thread counts many, it is the one for several presets of which some have.
+    AM_DragDrop::DropDescription describe(AM_DragDrop::Session& session, TagRange tags,
+                                          const Describe& describe) const;
 
+    ModulePresetList& list;
     Formats formats;
-    Paths files;
+    std::vector<std::string> files;
     Paths directories;
     std::vector<PresetFolder*> treeFolders;  // those that mirror no directory
     std::size_t numOffered = 0;              // with the presets and folders that were left out
+
+private:
+    bool isSmall() const;
+    // For any thread, while the list has its database.
+    std::function<Paths()> collector() const;
 };
 
 // Whether the item says for which product and module it was made.

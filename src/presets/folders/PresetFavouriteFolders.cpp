@@ -166,8 +166,8 @@ PresetFolder::Paths PresetFavouriteFolder::performDrop(AM_DragDrop::Session& ses
         FavouritesImport(*item, list_, mark_).perform(isMarkInUse(list_, mark_));
         return {};
     }
-    const Paths presets = PresetDrop(session, list_, PresetDrop::Formats::any).collectPresetPaths();
-    list_.tags().addPathsToFavourite(presets, mark_);
+    Paths presets = PresetDrop(session, list_, PresetDrop::Formats::any).collectPresetPaths();
+    list_.tags().markFiles(presets, mark_);
     return presets;
 }
 

@@ -203,10 +203,16 @@ AM_DragDrop::DropDescription PresetFolder::getDropDescription(AM_DragDrop::Sessi
     const std::string question =
         fmt::format("{} {} {} {}", list_.notices().getRevision(), list_.library().canWrite(),
                     session.keys(), getDBPath().text());
-    auto& [known, description] = session.core().keptAnswer;
-    if (std::exchange(known, question) != question)
+    auto& [known, description, settle] = session.core().keptAnswer;
+    if (std::exchange(known, question) != question) {
+        settle = nullptr;
         description =
             list_.library().canWrite() ? describeDrop(session) : AM_DragDrop::DropDescription();
+    } else if (const auto settled = settle ? settle() : std::nullopt) {
+        settle = nullptr;
+        description = *settled;
+    }
+    description.isProvisional = settle != nullptr;
     session.setChosenOperation(description.operation);
     return description;
 }

@@ -41,8 +41,10 @@ const char* describeNewValue(MetaField field, const PresetDrop& drop) {
 }
 
 std::string suggestBankName(const PresetDrop& drop) {
-    if (!drop.files.empty())
-        return drop.numOffered == 1 ? drop.files[0].stem() : drop.files[0].parent_path().filename();
+    if (!drop.files.empty()) {
+        const std::filesystem::path first = drop.files[0];
+        return drop.numOffered == 1 ? first.stem() : first.parent_path().filename();
+    }
     if (!drop.directories.empty())
         return AM_Presets::plainAbsolutePath(drop.directories[0]).filename();
     return drop.treeFolders.at(0)->getFileName();
@@ -82,10 +84,16 @@ AM_DragDrop::DropDescription PresetMetaParentFolder::describeDrop(AM_DragDrop::S
     const PresetDrop drop(session, list_, PresetDrop::Formats::native);
     if (drop.count() == 0 || drop.onlyTreeFolder() == this)
         return {};
-    if (drop.files.empty() && drop.collectPresetPaths().empty())
-        return refuseDrop(list_.prompts().text("Folder empty - Nothing to Do"));
-    return offerDrop(session, drop.count(), AM_Clipboard::Operation::assign,
-                     list_.prompts().text(describeNewValue(branch_.field, drop)));
+    const AM_DragDrop::DropDescription offer =
+        offerDrop(session, drop.count(), AM_Clipboard::Operation::assign,
+                  list_.prompts().text(describeNewValue(branch_.field, drop)));
+    if (!drop.files.empty())
+        return offer;
+    return drop.describe(session, {}, [offer, this](const PresetDrop::Counts& counts) {
+        return counts.presets > 0
+                   ? offer
+                   : refuseDrop(list_.prompts().text("Folder empty - Nothing to Do"));
+    });
 }
 
 PresetFolder::Paths PresetMetaParentFolder::performDrop(AM_DragDrop::Session& session) {

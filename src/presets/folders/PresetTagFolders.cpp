@@ -2,7 +2,6 @@
 #include "presets/folders/PresetTagFolders.h"
 
 #include "presets/folders/PresetDrop.h"
-#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetTagging.h"
 #include "presets/lists/PresetTree.h"
@@ -11,16 +10,8 @@
 
 namespace {
 
-std::size_t countTagged(const ModulePresetList& list, const PresetFolder::Paths& files,
-                        AM_Presets::TagID lowest, AM_Presets::TagID highest) {
-    const AM_Presets::Database* database =
-        list.library().getDatabase(LibraryDatabase::Access::read);
-    return database ? database->countTagged(files, lowest, highest) : 0;
-}
-
-PresetFolder::Paths droppedNativePresets(AM_DragDrop::Session& session, ModulePresetList& list) {
-    return PresetDrop(session, list, PresetDrop::Formats::native).collectPresetPaths();
-}
+constexpr PresetDrop::TagRange allTags = {AM_Presets::firstDescriptionTag,
+                                          std::numeric_limits<AM_Presets::TagID>::max()};
 
 }  // namespace
 
@@ -47,13 +38,22 @@ void PresetTagFolder::removeMarkFromPresets(const Paths& presets) {
 }
 
 AM_DragDrop::DropDescription PresetTagFolder::describeDrop(AM_DragDrop::Session& session) {
+    const PresetDrop drop(session, list_, PresetDrop::Formats::native);
+    if (drop.count() == 0)
+        return {};
+    return drop.describe(session, {tag_, tag_}, [&session, this](const PresetDrop::Counts& counts) {
+        return describeTagging(session, counts.presets, counts.tagged);
+    });
+}
+
+AM_DragDrop::DropDescription PresetTagFolder::describeTagging(const AM_DragDrop::Session& session,
+                                                              std::size_t presets,
+                                                              std::size_t tagged) const {
     using AM_Clipboard::Operation::addTag;
     using AM_Clipboard::Operation::assign;
-    const Paths presets = droppedNativePresets(session, list_);
-    if (presets.empty())
+    if (presets == 0)
         return {};
-    const std::size_t tagged = countTagged(list_, presets, tag_, tag_);
-    if (tagged == presets.size())
+    if (tagged == presets)
         return refuseDrop(list_.prompts().text(
             tagged == 1 ? "Preset has already Tag {tagName}" : "Presets have already Tag {tagName}",
             {{"tagName", getNameRef()}}));
@@ -62,15 +62,16 @@ AM_DragDrop::DropDescription PresetTagFolder::describeDrop(AM_DragDrop::Session&
         (session.keys() & AM_DragDrop::Key::control) || !(session.allowedOperations() & addTag);
     const bool changes = tagged == 0 && wantsChange && (session.allowedOperations() & assign);
     return offerDrop(
-        session, presets.size() - tagged, changes ? assign : addTag,
+        session, presets - tagged, changes ? assign : addTag,
         list_.prompts().text(changes ? "Change Tag To {tagName}" : "Add Tag {tagName}"), "tagName",
         getNameRef());
 }
 
 PresetFolder::Paths PresetTagFolder::performDrop(AM_DragDrop::Session& session) {
-    const Paths presets = droppedNativePresets(session, list_);
-    list_.tags().setCategoryTagForAll(presets, tag_,
-                                      session.chosenOperation() == AM_Clipboard::Operation::assign);
+    const bool changes = session.chosenOperation() == AM_Clipboard::Operation::assign;
+    const Paths presets =
+        PresetDrop(session, list_, PresetDrop::Formats::native).collectPresetPaths();
+    list_.tags().setCategoryTagForAll(presets, tag_, changes);
     return presets;
 }
 
@@ -85,19 +86,21 @@ PresetQuery PresetUntaggedFolder::getQuery() const {
 }
 
 AM_DragDrop::DropDescription PresetUntaggedFolder::describeDrop(AM_DragDrop::Session& session) {
-    const std::size_t tagged =
-        countTagged(list_, droppedNativePresets(session, list_), AM_Presets::firstDescriptionTag,
-                    std::numeric_limits<AM_Presets::TagID>::max());
-    if (tagged == 0)
+    const PresetDrop drop(session, list_, PresetDrop::Formats::native);
+    if (drop.count() == 0)
         return {};
-    return offerDrop(session, tagged, AM_Clipboard::Operation::assign,
-                     list_.prompts().text("Remove All Tags"));
+    return drop.describe(session, allTags, [&session, this](const PresetDrop::Counts& counts) {
+        return counts.tagged == 0
+                   ? AM_DragDrop::DropDescription()
+                   : offerDrop(session, counts.tagged, AM_Clipboard::Operation::assign,
+                               list_.prompts().text("Remove All Tags"));
+    });
 }
 
 PresetFolder::Paths PresetUntaggedFolder::performDrop(AM_DragDrop::Session& session) {
-    const Paths presets = droppedNativePresets(session, list_);
-    list_.tags().clearTags(presets, AM_Presets::firstDescriptionTag,
-                           std::numeric_limits<AM_Presets::TagID>::max());
+    const Paths presets =
+        PresetDrop(session, list_, PresetDrop::Formats::native).collectPresetPaths();
+    list_.tags().clearTags(presets, allTags.lowest, allTags.highest);
     return presets;
 }
 

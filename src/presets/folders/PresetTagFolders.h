@@ -20,6 +20,8 @@ public:
 
 private:
     AM_DragDrop::DropDescription describeDrop(AM_DragDrop::Session& session) override;
+    AM_DragDrop::DropDescription describeTagging(const AM_DragDrop::Session& session,
+                                                 std::size_t presets, std::size_t tagged) const;
 
     const AM_Presets::TagID tag_;
 };

@@ -6,6 +6,7 @@
 #include "AM_View/dialogs/AM_Modal.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetNotices.h"
+#include "presets/lists/PresetTransfers.h"
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
 
@@ -62,6 +63,7 @@ AM_Presets::Database* LibraryDatabase::awaitWriting() const {
 
 void LibraryDatabase::setDatabase(std::shared_ptr<Database> database) {
     list_.tree().stopCounting();
+    list_.transfers().dragCounts().stop();
     list_.shown().stopListing();
     if (database_)
         database_->removeDelegate(list_.notices());

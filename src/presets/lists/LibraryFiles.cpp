@@ -6,6 +6,7 @@
 #include "AM_STD/AM_TraceFormat.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/LongWork.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetLoading.h"
 #include "presets/lists/PresetNotices.h"
@@ -152,16 +153,16 @@ bool LibraryFiles::trashItem(const Path& item) {
 }
 
 void LibraryFiles::deleteItems(const Paths& items) {
-    const auto forgetMissing = [&] {
-        for (const Path& item : items)
-            if (!PresetFiles::isPresent(item))
-                forgetItem(item);
+    LongWork work(viewMan_, prompts_.text("Updating preset database"), items.size());
+    const auto forgetIfMissing = [&](std::size_t index) {
+        if (!PresetFiles::isPresent(items[index]))
+            forgetItem(items[index]);
         return true;
     };
-    if (Database* database = list_.library().getDatabase(Access::write))
-        database->changeTogether(forgetMissing);
-    else if (!this->database())
-        forgetMissing();
+    work.take(forgetIfMissing, [this](const LongWork::Turn& turn) {
+        Database* writable = list_.library().getDatabase(Access::write);
+        return writable ? writable->changeTogether(turn) : !database() && turn();
+    });
     list_.notices().notifyChanged();
 }
 
@@ -217,18 +218,22 @@ void LibraryFiles::duplicatePreset(const Records& presets) {
 
 // A copy has the mark of its source.
 void LibraryFiles::addCopies(const std::vector<std::pair<Path, Path>>& copies) {
-    if (database())
-        database()->changeTogether([&] {
-            for (const auto& [source, copy] : copies) {
-                const auto original = database()->getPresetIDForPath(source);
-                const auto mark = original ? database()->getTagsInRange(*original) : std::nullopt;
-                const auto added = database()->addPresetInFolder(
-                    copy.parent_path(), copy.stem().native(), copy.extension().native());
-                if (added && original)
-                    database()->dropWaitingMark(*added);
-                if (added && mark)
-                    database()->setTagInGroup(*added, *mark);
-            }
-            return true;
-        });
+    if (!database())
+        return;
+    const auto addCopy = [&](std::size_t index) {
+        const auto& [source, copy] = copies[index];
+        const auto original = database()->getPresetIDForPath(source);
+        const auto mark = original ? database()->getTagsInRange(*original) : std::nullopt;
+        const auto added = database()->addPresetInFolder(copy.parent_path(), copy.stem().native(),
+                                                         copy.extension().native());
+        if (added && original)
+            database()->dropWaitingMark(*added);
+        if (added && mark)
+            database()->setTagInGroup(*added, *mark);
+        return true;
+    };
+    LongWork work(viewMan_, prompts_.text("Updating preset database"), copies.size());
+    work.take(addCopy, [this](const LongWork::Turn& turn) {
+        return database() && database()->changeTogether(turn);
+    });
 }

@@ -1,7 +1,6 @@
 // Tables of rows that never change, the thread that makes and frees them, and the selection.
 #include "presets/lists/PresetRows.h"
 
-#include "Platform/AM_Platform.h"
 #include "presets/database/Attempt.h"
 
 #include <unordered_map>
@@ -53,9 +52,9 @@ void PresetRows::startListing(std::function<Items()> list) {
             return std::make_shared<Table>(list(), *std::exchange(before, nullptr));
         });
     std::future<SharedTable> result = task->get_future();
-    runAside([task] { (*task)(); });
+    const bool isStarted = runAside([task] { (*task)(); });
     next_ = std::move(result);
-    if (!thread_.joinable())
+    if (!isStarted)
         (*task)();
 }
 
@@ -69,7 +68,7 @@ void PresetRows::finishListing() {
 }
 
 void PresetRows::stopListing() {
-    thread_ = {};
+    jobs_.stop();
     next_ = {};
 }
 
@@ -84,20 +83,10 @@ void PresetRows::takeOver(SharedTable table) {
         runAside([garbage = std::move(before)] {});
 }
 
-// Jobs run one after the other, and one that has a successor before it begins is left out. What it
-// holds, and the listing that it supersedes, are freed on its thread.
-void PresetRows::runAside(std::function<void()> job) {
-    if (thread_.joinable())
-        thread_.request_stop();
-    AM_Presets::attempt([&] {
-        thread_ = std::jthread([before = std::move(thread_), superseded = std::move(next_),
-                                job = std::move(job)](const std::stop_token& stop) mutable {
-            AM_Platform::nameThread("preset listing");
-            before = {};
-            if (!stop.stop_requested())
-                job();
-        });
-    });
+// The listing that the job supersedes is freed on its thread too.
+bool PresetRows::runAside(std::function<void()> job) {
+    return jobs_.run("preset listing",
+                     [superseded = std::move(next_), job = std::move(job)] { job(); });
 }
 
 std::size_t PresetRows::rowOf(const PresetListItem& item) const {

@@ -2,11 +2,11 @@
 #pragma once
 
 #include "presets/basics/PresetListItem.h"
+#include "presets/lists/BackgroundJobs.h"
 
 #include <functional>
 #include <future>
 #include <optional>
-#include <thread>
 
 // GUI thread. A preset is known by its file. Long lists are made and freed on a thread, so that
 // nothing here but finishListing and stopListing takes long with many rows.
@@ -49,11 +49,11 @@ private:
 
     std::size_t rowOf(const PresetListItem& item) const;
     void takeOver(SharedTable table);
-    void runAside(std::function<void()> job);
+    bool runAside(std::function<void()> job);
 
     SharedTable table_;
     std::vector<std::size_t> selection_;
     std::vector<bool> isSelected_;  // for each row
     std::future<SharedTable> next_;
-    std::jthread thread_;  // the last job's, which owns that of the job before
+    BackgroundJobs jobs_;
 };

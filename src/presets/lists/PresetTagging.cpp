@@ -2,67 +2,25 @@
 #include "presets/lists/PresetTagging.h"
 
 #include "AM_STD/AM_TraceFormat.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/dialogs/AM_Modal.h"
 #include "presets/folders/PresetMetaFolders.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/LongWork.h"
 #include "presets/lists/PatchTexts.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetNotices.h"
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
 
+#include <ranges>
 #include <set>
+#include <span>
 
 namespace {
 
 using AM_Presets::Database;
 using AM_Presets::PresetID;
 using AM_Presets::TagID;
-
-// Lets the host and the editor run during the work, and shows how far it is.
-class LongWork {
-public:
-    LongWork(AM_ViewMan& viewMan, std::string name, std::size_t numSteps)
-        : viewMan_(viewMan), name_(std::move(name)), numSteps_(numSteps) {}
-    ~LongWork() {
-        if (isShown_)
-            viewMan_.infoLines().setInfoLineShown(AM_ViewInfoLine::editLine, false);
-    }
-
-    bool isPauseDue() const {
-        constexpr std::size_t fewestSteps = 50;
-        constexpr std::chrono::milliseconds longestTurn{8};
-        return numSteps_ >= fewestSteps && Clock::now() - turn_ >= longestTurn &&
-               viewMan_.prompts().getModal().canWait();
-    }
-    // Between two steps
-    void goOn(std::size_t done) {
-        constexpr std::chrono::milliseconds pause{1};
-        if (!isPauseDue())
-            return;
-        AM_ViewInfoLine& line = viewMan_.infoLines().getInfoLine(AM_ViewInfoLine::editLine);
-        line.setLabel(name_);
-        line.setValueText(fmt::format("{} / {}", done, numSteps_));
-        viewMan_.infoLines().setInfoLineShown(AM_ViewInfoLine::editLine, true);
-        isShown_ = true;
-        viewMan_.prompts().getModal().waitUntil(
-            [next = Clock::now() + pause] { return Clock::now() >= next; });
-        turn_ = Clock::now();
-    }
-
-private:
-    using Clock = std::chrono::steady_clock;
-
-    AM_ViewMan& viewMan_;
-    const std::string name_;
-    const std::size_t numSteps_;
-    Clock::time_point turn_ = Clock::now();
-    bool isShown_ = false;
-};
 
 void removeRivalTags(Database& database, PresetID preset, TagID tag) {
     const AM_Tags::TagGroup* group = database.tagDescription().findGroupOfTag(tag);
@@ -104,6 +62,26 @@ bool isValueInUse(const ModulePresetList& list, const PresetMetaBranch& branch,
                ->queryCountBound(count, {value}) > 0;
 }
 
+struct Header {
+    PresetID preset;
+    std::filesystem::path file;
+    AM_Presets::PresetMeta meta;
+};
+
+// Gives those that could not be written. The disk makes sure of many files in the time of one.
+std::vector<Header> writeTogether(std::vector<Header> headers,
+                                  const AM_Tags::Description& description) {
+    std::vector<std::future<bool>> writes;
+    for (const Header& header : headers)
+        writes.push_back(std::async(
+            [&] { return PresetFiles::rewritePresetMeta(header.file, header.meta, description); }));
+    std::vector<Header> unwritten;
+    for (std::size_t index = 0; index < headers.size(); ++index)
+        if (!writes[index].get())
+            unwritten.push_back(std::move(headers[index]));
+    return unwritten;
+}
+
 std::vector<PresetID> nativeAmong(const Database::PresetRecords& presets) {
     std::set<PresetID> ids;
     for (const PresetListItem::Data& preset : presets)
@@ -118,28 +96,25 @@ std::vector<PresetID> nativeAmong(const Database::PresetRecords& presets) {
 bool PresetTagging::changeDatabase(const Paths& files,
                                    const std::function<bool(const Path&)>& change) {
     LongWork work(viewMan_, prompts_.text("Updating preset database"), files.size());
-    auto next = files.begin();
-    const auto changeUntilPause = [&] {
-        do
-            if (!change(*next++))
-                return false;
-        while (next != files.end() && !work.isPauseDue());
+    const std::size_t changed =
+        work.take([&](std::size_t index) { return change(files[index]); },
+                  [&](const LongWork::Turn& turn) {
+                      return list_.library().awaitWriting() && database()->changeTogether(turn);
+                  });
+    if (changed == files.size())
         return true;
-    };
-    while (next != files.end()) {
-        work.goOn(static_cast<std::size_t>(next - files.begin()));
-        if (!list_.library().awaitWriting() || !database()->changeTogether(changeUntilPause)) {
-            tellOfUnwritableDatabase(prompts_);
-            return false;
-        }
-    }
-    return true;
+    tellOfUnwritableDatabase(prompts_);
+    return false;
 }
 
 std::size_t PresetTagging::addPathsToFavourite(const Paths& items, std::int32_t mark) {
+    return markFiles(
+        workAside(viewMan_, items.size(), [&] { return PresetFiles::collectFiles(items); }), mark);
+}
+
+std::size_t PresetTagging::markFiles(const Paths& files, std::int32_t mark) {
     if (!list_.library().isDatabaseReady())
         return 0;
-    const Paths files = PresetFiles::collectFiles(items);
     std::size_t count = 0;
     const bool isStored = changeDatabase(files, [&](const Path& file) {
         const std::optional<PresetID> preset = database()->getPresetIDForPath(file);
@@ -199,19 +174,27 @@ PresetTagging::Edited PresetTagging::editPresets(const Paths& files,
 }
 
 bool PresetTagging::writeHeaders(const std::vector<PresetID>& presets) {
-    bool areAllWritten = true;
+    constexpr std::size_t filesAtOnce = 32;
+    const std::shared_ptr<Database> database = list_.library().shareDatabase();
     LongWork work(viewMan_, prompts_.text("Saving presets"), presets.size());
-    std::size_t done = 0;
-    for (const PresetID preset : presets) {
-        work.goOn(done++);
-        const std::optional<PresetListItem::Data> item = database()->getPresetListItem(preset);
-        if (!item || !PresetFiles::isNativePresetFile(item->getPath()) ||
-            PresetFiles::rewritePresetMeta(item->getPath(), database()->getPresetMeta(preset),
-                                           database()->tagDescription()))
-            continue;
-        areAllWritten = false;
-        database()->updatePresetFromFile(preset, item->getPath());
+    std::vector<Header> unwritten;
+    for (std::size_t first = 0; first < presets.size(); first += filesAtOnce) {
+        work.goOn(first);
+        std::vector<Header> headers;
+        for (const PresetID preset :
+             std::span(presets).subspan(first) | std::views::take(filesAtOnce))
+            if (const auto item = database->getPresetListItem(preset);
+                item && PresetFiles::isNativePresetFile(item->getPath()))
+                headers.push_back({preset, item->getPath(), database->getPresetMeta(preset)});
+        std::ranges::move(
+            workAside(
+                viewMan_, presets.size(),
+                [&] { return writeTogether(std::move(headers), database->tagDescription()); }),
+            std::back_inserter(unwritten));
     }
+    for (const Header& header : unwritten)
+        database->updatePresetFromFile(header.preset, header.file);
+    const bool areAllWritten = unwritten.empty();
     if (!areAllWritten)
         prompts_.tellFileError("Saving preset failed!");
     list_.texts().updatePatchMeta();
@@ -323,7 +306,9 @@ bool PresetTagging::assignMetaValue(MetaField field, const Paths& items, const s
                      prompts_.text("A {type} named '{name}' already exists", names),
                      {"Cancel", "Add"}) != "Add")
         return false;
-    setPresetMetaValue(PresetFiles::collectFiles(items), field, value);
+    setPresetMetaValue(
+        workAside(viewMan_, items.size(), [&] { return PresetFiles::collectFiles(items); }), field,
+        value);
     return list_.library().isDatabaseReady();
 }
 

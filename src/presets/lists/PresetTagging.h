@@ -9,6 +9,7 @@ public:
 
     // AM_Presets::noMark clears. Directories stand for all below them. Gives how many were marked.
     std::size_t addPathsToFavourite(const Paths& items, std::int32_t mark);
+    std::size_t markFiles(const Paths& files, std::int32_t mark);
     void markPresets(const Records& presets, std::int32_t mark);
     // Replacing first clears the target, or all sets when there is none.
     void importFavourites(const Path& file, bool replace, std::optional<std::int32_t> fileSet,

@@ -4,6 +4,7 @@
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/LibraryFiles.h"
+#include "presets/lists/LongWork.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetTree.h"
@@ -40,11 +41,11 @@ std::vector<PresetTransferEntry> PresetTransferPlan::getConflicts() const {
     return conflicts;
 }
 
-PresetTransferPlan::Paths PresetTransferPlan::targetsOf(bool Entry::*flag) const {
+PresetTransferPlan::Paths PresetTransferPlan::takeTargets(bool Entry::*flag) {
     Paths targets;
-    for (const Entry& entry : entries_)
+    for (Entry& entry : entries_)
         if (entry.*flag)
-            targets.push_back(entry.target);
+            targets.push_back(std::move(entry.target));
     return targets;
 }
 
@@ -62,9 +63,13 @@ bool PresetTransferPlan::holdsASource(const Path& target) const {
     });
 }
 
-void PresetTransferPlan::run(Choice choice, const std::function<bool(const Entry&)>& transfer) {
+void PresetTransferPlan::run(Choice choice, std::string_view name,
+                             const std::function<bool(const Entry&)>& transfer) {
+    LongWork work(list_.getViewMan(), list_.prompts().text(name), entries_.size());
+    std::size_t done = 0;
     // All that is replaced goes first, or an entry might replace what an earlier one has brought.
     for (Entry& entry : entries_) {
+        work.goOn(done);
         entry.hasFailed = entry.kind == Entry::Kind::folder &&
                           PresetFiles::liesWithin(targetFolder_, entry.source);
         if (!entry.hasFailed && choice == Choice::replace && entry.state == Entry::State::taken &&
@@ -75,6 +80,7 @@ void PresetTransferPlan::run(Choice choice, const std::function<bool(const Entry
     // Those whose names are free go first, or a counted name might take one of theirs.
     for (const bool countsUp : {false, true}) {
         for (Entry& entry : entries_) {
+            work.goOn(done);
             const bool isSkipped = choice == Choice::skip && entry.state == Entry::State::taken;
             const bool isTaken = PresetFiles::isPresent(entry.target);
             if (entry.isDone || entry.hasFailed || isSkipped || (isTaken && !countsUp))
@@ -83,13 +89,14 @@ void PresetTransferPlan::run(Choice choice, const std::function<bool(const Entry
                 entry.target = PresetFiles::makeFreePath(entry.target, list_.getMaxNameLength(),
                                                          entry.kind != Entry::Kind::file);
             entry.isDone = transfer(entry);
+            ++done;
             entry.hasFailed = !entry.isDone;
         }
     }
 }
 
 void PresetTransferPlan::copyPlan(Choice choice) {
-    run(choice, [this](const Entry& entry) { return copy(entry); });
+    run(choice, "Copying presets", [this](const Entry& entry) { return copy(entry); });
     list_.files().addCopies(copies_);
 }
 
@@ -109,23 +116,32 @@ bool PresetTransferPlan::copy(const Entry& entry) {
 void PresetTransferPlan::movePlan(Choice choice) {
     std::erase_if(entries_,
                   [](const Entry& entry) { return entry.state == Entry::State::inPlace; });
-    run(choice,
+    run(choice, "Moving presets",
         [](const Entry& entry) { return !PresetFiles::moveItem(entry.source, entry.target); });
-    const auto moveAllRows = [this] {
-        return std::ranges::all_of(
-            entries_, [this](const Entry& entry) { return !entry.isDone || moveRows(entry); });
-    };
     // The marks are known by the path, so what the database can't follow goes back.
-    AM_Presets::Database* database = list_.library().getDatabase(LibraryDatabase::Access::any);
-    const bool haveRowsMoved = !database || database->changeTogether(moveAllRows);
-    for (Entry& entry : entries_) {
-        if (entry.isDone && !haveRowsMoved && !PresetFiles::moveItem(entry.target, entry.source)) {
+    for (Entry& entry : std::span(entries_).subspan(moveAllRows()))
+        if (entry.isDone && !PresetFiles::moveItem(entry.target, entry.source)) {
             entry.isDone = false;
             entry.hasFailed = true;
         }
+    for (const Entry& entry : entries_)
         if (entry.isDone)
             followMove(entry);
-    }
+}
+
+// Gives how many entries the database has followed.
+std::size_t PresetTransferPlan::moveAllRows() {
+    if (!list_.library().getDatabase(LibraryDatabase::Access::any))
+        return entries_.size();
+    LongWork work(list_.getViewMan(), list_.prompts().text("Updating preset database"),
+                  entries_.size());
+    return work.take(
+        [this](std::size_t index) { return !entries_[index].isDone || moveRows(entries_[index]); },
+        [this](const LongWork::Turn& turn) {
+            AM_Presets::Database* database =
+                list_.library().getDatabase(LibraryDatabase::Access::any);
+            return database && database->changeTogether(turn);
+        });
 }
 
 // Nothing for a file, and for a folder that comes from outside the library.

@@ -36,8 +36,9 @@ public:
     void copyPlan(Choice choice);
     void movePlan(Choice choice);
 
-    Paths getResults() const { return targetsOf(&PresetTransferEntry::isDone); }
-    Paths getFailedPaths() const { return targetsOf(&PresetTransferEntry::hasFailed); }
+    // The plan is then at its end: it gives the paths away.
+    Paths takeResults() { return takeTargets(&PresetTransferEntry::isDone); }
+    Paths takeFailedPaths() { return takeTargets(&PresetTransferEntry::hasFailed); }
     bool hasFolders() const;
 
 private:
@@ -48,8 +49,10 @@ private:
     };
 
     void add(Entry entry, const Path& name);
-    Paths targetsOf(bool Entry::*flag) const;
-    void run(Choice choice, const std::function<bool(const Entry&)>& transfer);
+    Paths takeTargets(bool Entry::*flag);
+    void run(Choice choice, std::string_view name,
+             const std::function<bool(const Entry&)>& transfer);
+    std::size_t moveAllRows();
     bool holdsASource(const Path& target) const;
     bool copy(const Entry& entry);
     std::optional<TreeMove> findTreeMove(const Entry& entry) const;

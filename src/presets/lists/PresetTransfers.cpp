@@ -6,6 +6,7 @@
 #include "AM_View/transfer/AM_Materialization.h"
 #include "presets/folders/PresetDrop.h"
 #include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/LongWork.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetNotices.h"
 #include "presets/lists/PresetTransferPlan.h"
@@ -220,8 +221,11 @@ PresetTransfers::Paths PresetTransfers::transfer(PresetFolder& target,
     // The drag may be over, and its content gone, when the user has answered.
     const auto matches = clipboard.findAll(transferQuery(list_, !moves));
     const bool leavesItems = matches.size() < clipboard.items().size();
-    for (const auto& match : matches)
-        sources.add(match, moves);
+    LongWork work(viewMan_, prompts_.text("Reading presets"), matches.size());
+    for (std::size_t index = 0; index < matches.size(); ++index) {
+        work.goOn(index);
+        sources.add(matches[index], moves);
+    }
 
     const auto choice = askAboutConflicts(prompts_, plan.getConflicts(), target);
     if (!choice)
@@ -229,10 +233,11 @@ PresetTransfers::Paths PresetTransfers::transfer(PresetFolder& target,
     moves ? plan.movePlan(*choice) : plan.copyPlan(*choice);
     plan.hasFolders() ? list_.notices().notifyDirectoriesChanged()
                       : list_.notices().notifyChanged();
+    work.goOn(matches.size());
 
     const TransferTexts& texts = moves ? moveTexts : copyTexts;
-    const Paths results = plan.getResults();
-    if (const Paths failed = plan.getFailedPaths(); !failed.empty())
+    Paths results = plan.takeResults();
+    if (const Paths failed = plan.takeFailedPaths(); !failed.empty())
         prompts_.tellError(texts.title,
                            prompts_.text(failed.size() == 1 ? texts.oneFailed : texts.severalFailed,
                                          {{"path", failed.front().stem().native()},

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "AM_View/transfer/AM_Clipboard.h"
+#include "presets/lists/BackgroundJobs.h"
 #include "presets/lists/PresetListPart.h"
 
 class PresetTransfers : public PresetListPart {
@@ -24,7 +25,11 @@ public:
     void copyToClipboard(Paths files, AM_Clipboard::Clipboard& clipboard) const;
     // Tells the user about the first file that the list can't take.
     void reportDropProblems(const Paths& files) const;
+    // Count what is dragged over a folder. They read the database, and are stopped before it goes.
+    BackgroundJobs& dragCounts() { return dragCounts_; }
 
 private:
     Paths transfer(PresetFolder& target, AM_Clipboard::Clipboard& clipboard, bool moves);
+
+    BackgroundJobs dragCounts_;
 };

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "AM_Files/AM_FileArchive.h"
-#include "soundsets/archives/SingleReporterProgress.h"
+#include "AM_View/core/SingleReporterProgress.h"
 
 #include <condition_variable>
 

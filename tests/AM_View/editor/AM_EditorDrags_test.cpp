@@ -45,21 +45,27 @@ struct Tray : AM_ViewControl, Initiator, AM_DragDrop::Receiver {
     }
     DragImageStyle getDragImageStyle(const Item&) override { return {}; }
 
-    AM_DragDrop::DropDescription getDropDescription(AM_DragDrop::Session&) override {
-        return {1, "Move to %1", "Leads", "", operation};
+    AM_DragDrop::DropDescription getDropDescription(AM_DragDrop::Session& session) override {
+        AM_DragDrop::DropDescription answer = {1, "Move to %1", "Leads", "", operation};
+        answer.isProvisional = isCounting;
+        session.core().keptAnswer.settle = [this, answer] {
+            return isCounting ? std::nullopt : std::optional(answer);
+        };
+        return answer;
     }
     bool performDrop(AM_DragDrop::Session& session) override {
         if (!editor.prompts().getModal().waitUntil([this] { return hasAnswer; }))
             return false;
         files = session.content().getCompatiblePaths({Kind::file});
+        performed = session.chosenOperation();
         allowed = session.allowedOperations();
         return true;
     }
 
     AM_ViewMan& editor;
     std::vector<Path> files, moved;
-    uint32_t operation = Operation::move, allowed = 0;
-    bool wasMovedInside = false, waitsWhenPressed = false, hasAnswer = true;
+    uint32_t operation = Operation::move, performed = 0, allowed = 0;
+    bool isCounting = false, wasMovedInside = false, waitsWhenPressed = false, hasAnswer = true;
     int clicks = 0;
 };
 const AM_ControlType Tray::type = AM_ControlType::of<Tray>("Tray", {50, 50});
@@ -96,6 +102,21 @@ TEST_F(EditorDrags, GoStraightToAReceiverOfTheSameEditor) {
     EXPECT_TRUE(rig.display().drag.data.files.empty());
     EXPECT_FALSE(tip());
     EXPECT_EQ(rig.window().cursorShape, AM_CursorShape::arrow);
+}
+
+TEST_F(EditorDrags, ADropWaitsForTheAnswerOfAReceiverThatStillCounts) {
+    target.isCounting = true;
+    dragTo("Target");
+    rig.release();
+    rig.tick(3);
+    EXPECT_TRUE(target.files.empty());
+
+    target.isCounting = false;
+    target.operation = Operation::copy;
+    rig.tick();
+    EXPECT_EQ(target.files, source.files);
+    EXPECT_EQ(target.performed, Operation::copy);
+    EXPECT_TRUE(source.moved.empty());
 }
 
 TEST_F(EditorDrags, DropNothingWhenRefusedCancelledOrEmpty) {

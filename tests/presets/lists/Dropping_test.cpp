@@ -246,4 +246,34 @@ TEST_F(Dropping, HostileRescanUnderAnOpenQuestionDoesNoHarm) {
     EXPECT_FALSE(promised->core.content.items().at(0).resolvePromise(testFolder()));
 }
 
+struct LongDrop : ListTest {
+    static constexpr AM_Rect panel{10, 10, 248, 32};
+
+    LongDrop()
+        : ListTest(Skin::page() + Skin::control("InfoDisplay", "Info", panel) +
+                   Skin::colour("defaultText", 0xF0F3F8FF)) {}
+};
+
+TEST_F(LongDrop, IsDoneInTurnsWhileTheDisplayShowsIt) {
+    Texts many;
+    const std::string state = stateWith(10);
+    for (int number = 100; number < 220; ++number)
+        writeText(path(many.emplace_back("User/Many/" + std::to_string(number) + ".qpf")), state);
+    open();
+    rig.wait(5000);
+    const auto idle = rig.snapshot(panel);
+    const auto drag = dragOf(many);
+    rig.run([&] { folder("Tags/Character/Bright").performDrop(drag->session); });
+    bool wasShown = false;
+    while (rig.viewMan().prompts().getModal().isWaiting()) {
+        rig.tick();
+        wasShown |= rig.snapshot(panel) != idle;
+    }
+    EXPECT_TRUE(wasShown);
+    EXPECT_EQ(rig.snapshot(panel), idle);
+    EXPECT_EQ(in("Tags/Character/Bright").size(), many.size());
+    for (const std::string& file : many)
+        EXPECT_THAT(readText(path(file)), testing::HasSubstr("Character:\n'Bright'"));
+}
+
 }  // namespace Dropping_test

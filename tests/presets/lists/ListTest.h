@@ -1,7 +1,9 @@
 // What the lists' tests share: an editor over a small library, whose sounds differ in one value.
 #pragma once
 
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/dialogs/AM_Modal.h"
 #include "presets/folders/PresetFolderWithCountInName.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
@@ -138,10 +140,14 @@ protected:
     // Gives what the user was told before he let go.
     std::string drop(const std::unique_ptr<Drag>& drag, std::string_view place, unsigned keys = 0) {
         drag->core.keys = keys;
-        const AM_DragDrop::DropDescription description =
-            folder(place).getDropDescription(drag->session);
+        AM_DragDrop::DropDescription description;
+        do
+            description = folder(place).getDropDescription(drag->session);
+        while (description.isProvisional);
         if (description.operation != AM_Clipboard::Operation::none)
             rig.run([&] { folder(place).performDrop(drag->session); });
+        while (rig.viewMan().prompts().getModal().isWaiting())
+            rig.tick();
         return description.text();
     }
 

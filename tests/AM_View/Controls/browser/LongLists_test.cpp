@@ -120,7 +120,8 @@ TEST_F(LongLists, WhatWaitedForOneFolderLeavesTheNextAlone) {
 }
 
 TEST_F(LongLists, ComeAlsoWhenTheDatabaseFileHasBeenDeleted) {
-    ASSERT_GT(remove_all(rig.dataFolder() / "PresetDatabase"), 0u);
+    // At a stroke: a thread that counts may still be making files in it.
+    rename(rig.dataFolder() / "PresetDatabase", rig.dataFolder() / "Deleted");
     show("User/Many");
     list().shown().awaitRows();
     EXPECT_EQ(rows().size(), count);

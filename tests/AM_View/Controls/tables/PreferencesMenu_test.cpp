@@ -151,22 +151,23 @@ TEST(PreferencesMenu, GammaAndSizeActAtOnce) {
 }
 
 TEST(PreferencesMenu, ChoosingASkinReplacesThePageOnlyAfterTheClick) {
-    const auto theme = [](const char* name) {
-        return std::pair(std::string("Support/Themes/") + name + "/Scripts/Vantor-1.txt",
-                         pageSkin() + Skin::control("Pane", name, {500, 10, 20, 20}));
+    const auto theme = [](const std::string& name, const char* control) {
+        return std::pair("Support/Themes/" + name + "/Scripts/Vantor-1.txt",
+                         pageSkin() + Skin::control("Pane", control, {500, 10, 20, 20}));
     };
-    PreferencesRig rig(pageSkin(), {.files = {theme("Dark"), theme("Light")}});
+    const std::string longName = "Late nights: a theme of my very own";
+    PreferencesRig rig(pageSkin(), {.files = {theme("Dark", "Moon"), theme(longName, "Lamp")}});
     PreferencesRig other;
-    for (const char* name : {"Light", "Dark"}) {
+    for (const auto& [name, control] : {std::pair(longName, "Lamp"), {"Dark", "Moon"}}) {
         const AM_ControlRef<> page(&rig.page());
         rig.choose("DefaultSkin", name);
         rig.tick();
         EXPECT_FALSE(page);
-        EXPECT_TRUE(rig.viewMan().tree().findControl(name));
+        EXPECT_TRUE(rig.viewMan().tree().findControl(control));
         EXPECT_EQ(rig.getText("PCore:GFile"), name);
         EXPECT_EQ(StoredPreferences(rig).values["DefaultSkin"], name);
         other.tick();
-        EXPECT_FALSE(other.viewMan().tree().findControl(name));
+        EXPECT_FALSE(other.viewMan().tree().findControl(control));
     }
 }
 

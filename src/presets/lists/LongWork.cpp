@@ -1,0 +1,64 @@
+#include "presets/lists/LongWork.h"
+
+#include "AM_View/core/AM_ControlMessages.h"
+#include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewTree.h"
+
+namespace {
+
+void sendProgress(AM_ViewMan& viewMan,
+                  const std::shared_ptr<AM_DisplayInfo::Progress>& progress) {
+    viewMan.tree().getRootControl()->sendMessage(0, AM_Message_InfoProgress{progress});
+}
+
+}  // namespace
+
+LongWork::~LongWork() {
+    if (progress_)
+        sendProgress(viewMan_, nullptr);
+}
+
+bool LongWork::isPauseDue() const {
+    constexpr std::chrono::milliseconds longestTurn{3};
+    return numSteps_ >= fewestSteps && Clock::now() - turn_ >= longestTurn &&
+           viewMan_.prompts().getModal().canWait();
+}
+
+void LongWork::goOn(std::size_t done) {
+    constexpr std::chrono::milliseconds pause{6};  // so that a tick has no second turn
+    if (!isPauseDue())
+        return;
+    show(done);
+    viewMan_.prompts().getModal().waitUntil(
+        [next = Clock::now() + pause] { return Clock::now() >= next; });
+    turn_ = Clock::now();
+}
+
+void LongWork::show(std::size_t done) {
+    if (!progress_) {
+        progress_ = std::make_shared<AM_DisplayInfo::SingleReporterProgress>();
+        progress_->report(name_);
+        sendProgress(viewMan_, progress_);
+    }
+    progress_->setProgress(100.0f * static_cast<float>(done) / static_cast<float>(numSteps_));
+}
+
+std::size_t LongWork::take(const std::function<bool(std::size_t)>& step,
+                           const std::function<bool(const Turn&)>& transaction) {
+    std::size_t next = 0, lasting = 0;
+    const auto stepUntilPause = [&] {
+        do
+            if (!step(next++))
+                return false;
+        while (next < numSteps_ && !isPauseDue());
+        return true;
+    };
+    while (lasting < numSteps_) {
+        goOn(lasting);
+        if (!transaction(stepUntilPause))
+            break;
+        lasting = next;
+    }
+    goOn(lasting);  // what follows has a turn of its own
+    return lasting;
+}
