@@ -80,11 +80,11 @@ protected:
 
     path path_;
     std::vector<std::string> refusals_;
+    std::string lastError_;  // of the last extraction, or why the archive wasn't opened
 
 private:
     std::vector<Entry> entries_;
     std::unordered_map<std::string, std::size_t> positions_;  // of the entries, by their names
-    std::string lastError_;                                   // of the last extraction
     std::function<bool()> isStopped_ = [] { return false; };
 };
 
@@ -189,6 +189,10 @@ private:
 
 }  // namespace ZIP
 
+// Whether an archive lists so many entries, some ten thousand, that a host which waits for their
+// list would falter; and so many, some hundred thousand, that no reader opens it. Folders pass.
+bool isSlowToOpen(const path& archive);
+bool isTooLongToOpen(const path& archive);
 // CRC-32 of a file's contents; nothing when it can't be read.
 std::optional<std::uint32_t> checksumOf(const path& file);
 // True when any part of an entry's name begins with a dot.

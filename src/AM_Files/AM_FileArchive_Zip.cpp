@@ -64,9 +64,12 @@ Reader::~Reader() {
 }
 
 bool Reader::open(const path& archive, bool /*includeRoot*/, const Filter& filter) {
-    zip_t* opened = openZip(archive, 0);
-    if (!opened)
+    const bool isTooLong = isTooLongToOpen(archive);
+    zip_t* opened = isTooLong ? nullptr : openZip(archive, 0);
+    if (!opened) {
+        lastError_ = isTooLong ? "It holds too many files." : "It is damaged or no zip file.";
         return false;
+    }
     if (archive_)
         libZip().discard(archive_);
     archive_ = opened;

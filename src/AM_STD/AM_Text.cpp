@@ -63,6 +63,16 @@ std::size_t findLineEnd(std::string_view text, std::size_t position) {
     return std::min(text.find_first_of(std::string_view("\n\r\0", 3), position), text.size());
 }
 
+// The same, or at the line's comment. Looks no further, since a text may be all comments.
+std::size_t findCommentOrLineEnd(std::string_view text, std::size_t position) {
+    for (std::size_t at = position;; ++at) {
+        at = std::min(text.find_first_of(std::string_view("\n\r\0/", 4), at), text.size());
+        const std::string_view mark = text.substr(at, 2);
+        if (!mark.starts_with('/') || mark == "//" || mark == "/*")
+            return at;
+    }
+}
+
 // Moves behind a block comment and counts its lines. An empty comment doesn't close itself: its
 // text goes on to the next "*/".
 void skipBlockComment(TextCursor& cursor) {
@@ -85,17 +95,14 @@ std::size_t getNextLine(TextCursor& cursor, char* buffer, std::size_t capacity) 
     if (position >= text.size() || text[position] == '\0' || capacity == 0)
         return 0;
 
-    const std::size_t lineEnd = findLineEnd(text, position);
-    std::string_view line = text.substr(position, lineEnd - position);
-    position = lineEnd;
-    if (cursor.stripComments) {
-        const std::size_t comment = std::min(line.find("//"), line.find("/*"));
-        if (comment != line.npos && line[comment + 1] == '*') {
-            position = lineEnd - line.size() + comment;
-            skipBlockComment(cursor);
-        }
-        line = line.substr(0, comment);
-    }
+    const std::size_t end =
+        cursor.stripComments ? findCommentOrLineEnd(text, position) : findLineEnd(text, position);
+    const std::string_view line = text.substr(position, end - position);
+    position = end;
+    if (cursor.stripComments && text.substr(end).starts_with("/*"))
+        skipBlockComment(cursor);
+    else
+        position = findLineEnd(text, end);
     const std::size_t length = std::min(line.size(), capacity - 1);
     std::memcpy(buffer, line.data(), length);
     buffer[length] = '\0';

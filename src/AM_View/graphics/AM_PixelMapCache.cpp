@@ -14,7 +14,7 @@ namespace {
 // that calls it, so all that needs freeing lives here.
 class PngDecoder {
 public:
-    explicit PngDecoder(std::FILE* file) : file_(file) {}
+    PngDecoder(std::FILE* file, std::uintmax_t length) : file_(file), length_(length) {}
     ~PngDecoder() {
         png_destroy_read_struct(&png_, &info_, nullptr);
         std::fclose(file_);
@@ -69,7 +69,10 @@ private:
     bool readRows(AM_PixelMap& picture) {
         const std::size_t width = png_get_image_width(png_, info_);
         const std::size_t height = png_get_image_height(png_, info_);
-        if (width * height > mostPixels) {
+        // A cut file announces its pixels too, but no file packs more into a byte.
+        constexpr std::uintmax_t mostPerPackedByte = 1032;
+        if (width * height > mostPixels ||
+            png_get_rowbytes(png_, info_) * height > length_ * mostPerPackedByte) {
             return false;
         }
         const int passes = png_set_interlace_handling(png_);
@@ -92,6 +95,7 @@ private:
     }
 
     std::FILE* file_;
+    std::uintmax_t length_;
     // The library's own handlers would print to the host's output.
     png_structp png_ = png_create_read_struct(
         PNG_LIBPNG_VER_STRING, nullptr,
@@ -110,7 +114,8 @@ std::shared_ptr<const AM_PixelMap> decodePngFile(const AM_ImageRequest& request)
         return nullptr;
     }
     auto picture = std::make_shared<AM_PixelMap>();
-    if (!PngDecoder(file).decode(*picture, request.displayGamma)) {
+    if (!PngDecoder(file, std::filesystem::file_size(request.file, error))
+             .decode(*picture, request.displayGamma)) {
         AM_STD::trace("problem reading '%s'", request.file);
         return nullptr;
     }

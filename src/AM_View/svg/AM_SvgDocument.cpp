@@ -178,7 +178,10 @@ private:
         std::erase_if(paths, [](const AM_SvgPath& path) {
             return !std::ranges::all_of(path.points, &vec2::isFinite);
         });
-        if (paths.empty()) {
+        for (const AM_SvgPath& path : paths) {
+            numSegments_ += path.countSegments();
+        }
+        if (paths.empty() || numSegments_ > mostSegments) {
             return;
         }
         const float width = parseSvgLength(style.strokeWidth, viewDiagonal()).value_or(1.0f);
@@ -234,8 +237,10 @@ private:
     }
 
     static constexpr std::size_t longestName = 63;
+    static constexpr std::size_t mostSegments = 20'000;  // what follows would take long to paint
 
     AM_SvgDocument document_;
+    std::size_t numSegments_ = 0;
     vec2 viewSize_;
     std::map<std::string_view, pugi::xml_node> gradients_;
 };

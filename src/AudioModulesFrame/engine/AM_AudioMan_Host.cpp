@@ -4,6 +4,7 @@
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
 #include "AudioModulesFrame/modules/AM_Stopwatch.h"
+#include "AudioModulesFrame/preferences/AM_PreferencesView.h"
 #include "Platform/AM_EventLoop.h"
 #include "Platform/AM_Platform.h"
 
@@ -173,6 +174,7 @@ void AM_AudioMan::renderWatchdog() {
         applyWaitingChanges();
         serveRequestsIfIdle();
         exchangeMidiSettings();
+        AM_PreferencesView::saveLeftBehind();
         if (pageChanged_.exchange(false))
             sendHostNotification(AM_HostNotification::pageChanged, getPage());
         if (latencyEmergency_.exchange(false)) {

@@ -6,6 +6,9 @@
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 
 #include <algorithm>
+#include <map>
+#include <mutex>
+#include <optional>
 
 namespace {
 
@@ -22,6 +25,29 @@ std::vector<std::unique_ptr<AM_PreferencesView>>& registries() {
 std::string& author() {
     static std::string name;
     return name;
+}
+
+// What an edition's last attempt couldn't write.
+struct LeftBehind {
+    std::vector<AM_StoredPreference> entries;
+    ProcessDescription description;
+    std::optional<std::string> author;
+    UnstoredSettings attempts;
+
+    bool save() const {
+        std::vector<const AM_StoredPreference*> lines;
+        for (const AM_StoredPreference& entry : entries)
+            lines.push_back(&entry);
+        return AM_Preferences::storePreferences(lines, description, author);
+    }
+};
+
+// Locked around every attempt, so that none brings back what a later one has replaced.
+std::mutex leftBehindMutex;
+
+std::map<std::string, LeftBehind>& leftBehind() {
+    static std::map<std::string, LeftBehind> ofEditions;
+    return ofEditions;
 }
 
 bool isStored(const AM_PreferenceEntry& entry) {
@@ -112,22 +138,36 @@ void AM_PreferencesView::setPreferenceValue(std::string_view section, std::strin
 }
 
 void AM_PreferencesView::savePreferences(const ProcessDescription& description) {
+    const std::lock_guard lock(leftBehindMutex);
     const std::vector<AM_PreferenceEntry*> entries = getPreferences();
-    std::vector<const AM_StoredPreference*> lines;
+    LeftBehind& mine = leftBehind()[editionName_];
+    mine.entries.clear();
     for (const AM_PreferenceEntry* const entry : entries)
-        lines.push_back(&entry->stored);
-    const bool hasNewAuthor = getAuthor() != storedAuthor_;
-    const bool isStored = AM_Preferences::storePreferences(
-        lines, description, hasNewAuthor ? std::optional(getAuthor()) : std::nullopt);
+        mine.entries.push_back(entry->stored);
+    mine.description = description;
+    mine.author = getAuthor() != storedAuthor_ ? std::optional(getAuthor()) : std::nullopt;
+    const bool isStored = mine.save();
     const bool hasFolder = getDataFolderPath(FolderKind::support, FolderDomain::user, &description,
                                              CreationMode::asPathOnly)
                                .has_value();
     unstored_.note(isStored || !hasFolder);
+    mine.attempts.note(isStored || !hasFolder);
+    if (!unstored_.areThere())
+        leftBehind().erase(editionName_);
     if (!isStored)
         return;
     storedAuthor_ = getAuthor();
     for (AM_PreferenceEntry* const entry : entries)
         entry->stored.isChanged = false;
+}
+
+void AM_PreferencesView::saveLeftBehind() {
+    const std::lock_guard lock(leftBehindMutex);
+    for (auto& [edition, left] : leftBehind())
+        if (left.attempts.isAttemptDue())
+            left.attempts.note(left.save());
+    std::erase_if(leftBehind(),
+                  [](const auto& edition) { return !edition.second.attempts.areThere(); });
 }
 
 void AM_PreferencesView::loadPreferences(const ProcessDescription& description) {

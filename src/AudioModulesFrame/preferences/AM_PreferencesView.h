@@ -56,6 +56,8 @@ public:
                             uint32_t id, AM_PreferenceType type,
                             const ProcessDescription& description, bool store, bool notify);
     void savePreferences(const ProcessDescription& description);
+    // Tries again, now and then, what no editor is left for. Every engine's tick; any thread.
+    static void saveLeftBehind();
     // What the file doesn't have because it couldn't be written.
     const UnstoredSettings& getUnstored() const { return unstored_; }
     // Reads the file and tells the listeners every value; those that the user has set and that

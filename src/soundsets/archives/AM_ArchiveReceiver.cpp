@@ -93,6 +93,8 @@ bool AM_ArchiveReceiver::check(const Paths& archives, const Paths& folders) {
 
 bool AM_ArchiveReceiver::checkSoundset(const std::filesystem::path& source) {
     label_ = AM_FilesystemSupport::withoutTrailingSeparator(source).stem();
+    if (AM_FileArchive::isSlowToOpen(source))
+        return true;  // the install checks it on its own thread
     const auto reader = AM_FileArchive::createReader(source);
     if (!reader) {
         AM_STD::traceFormat("ERROR: no reader for path '{}'", source);
@@ -152,6 +154,7 @@ bool AM_ArchiveReceiver::startInstall() {
     }
     const auto context = std::make_shared<AM_FileArchive::InstallThreadContext>();
     context->plugin = list->getProductNames();
+    context->process = viewMan_.getProcessDescription();
     context->database = database;
     Paths sources = archives_;
     sources.insert(sources.end(), folders_.begin(), folders_.end());

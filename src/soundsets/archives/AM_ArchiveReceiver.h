@@ -29,7 +29,8 @@ public:
     bool isJobRunning() const override { return task_ != nullptr; }
     bool timerCallback() override;
 
-    // True when all are made for this plug-in. Only what has passed here is ever worked on.
+    // False when one isn't made for this plug-in. Only what has passed here is ever worked on, and
+    // what is slow to open passes.
     bool check(const Paths& archives, const Paths& folders);
     bool startInstall();
 

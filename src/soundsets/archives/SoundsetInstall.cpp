@@ -7,6 +7,7 @@
 #include "AM_STD/AM_TraceFormat.h"
 #include "presets/database/Database.h"
 #include "soundsets/archives/InstallPlan.h"
+#include "soundsets/archives/SoundsetCompatibility.h"
 
 #include <fmt/chrono.h>
 
@@ -140,14 +141,17 @@ private:
     path preparedFolder_;
 };
 
-std::unique_ptr<Reader> openForInstall(const path& source) {
+std::unique_ptr<Reader> openForInstall(const path& source, const ProcessDescription& process) {
     std::unique_ptr<Reader> reader = createReader(source);
     if (!reader)
         throw std::runtime_error(
             AM_STD::formatLogText("install failed, archive path '{}' has no reader.", source));
     if (!reader->open(source))
+        throw std::runtime_error(AM_STD::formatLogText(
+            "install failed to load archive at path '{}'. {}", source, reader->getLastError()));
+    if (!isCompatible(*reader, process))
         throw std::runtime_error(
-            AM_STD::formatLogText("install failed to load archive at path '{}'.", source));
+            AM_STD::formatLogText("Soundarchive '{}' not compatible", source.stem()));
     return reader;
 }
 
@@ -200,7 +204,7 @@ InstallOutcome installSoundset(Reader& reader, InstallThreadContext& context) {
 InstallOutcome installSoundArchive(const Paths& sources, InstallThreadContext& context) {
     std::vector<std::unique_ptr<Reader>> readers;
     for (const path& source : sources)
-        readers.push_back(openForInstall(source));
+        readers.push_back(openForInstall(source, context.process));
     auto outcome = InstallOutcome::nothingToInstall;
     for (std::size_t i = 0; i < readers.size() && !context.isCancelled(); ++i) {
         context.beginItem(i, readers.size());

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "AM_Files/AM_DataFolder.h"
+#include "AudioModulesFrame/description/AM_PluginDefinition.h"
 #include "soundsets/archives/ThreadContext.h"
 
 #include <set>
@@ -15,6 +16,7 @@ namespace AM_FileArchive {
 class InstallThreadContext : public ThreadContext {
 public:
     ProductNames plugin;
+    ProcessDescription process;
     // May be null. Whoever starts the task calls its beginInstall; the worker ends that.
     std::shared_ptr<AM_Presets::Database> database;
 

@@ -56,7 +56,10 @@ using Keys = std::span<const KeyDefinition<std::type_identity_t<Chunk>>>;
 // The first object of the bytes. No count in it may promise more than the bytes can hold.
 inline msgpack::object_handle decode(std::string_view bytes) {
     constexpr std::size_t maximumDepth = 16;
+    constexpr std::size_t longestMap = 1 << 20;  // honest ones have some thousand bytes
     const std::size_t size = bytes.size();
+    if (size > longestMap)
+        throw FormatException("Broken NKS file (a description is too long)");
     return msgpack::unpack(bytes.data(), size, nullptr, nullptr,
                            msgpack::unpack_limit(size, size, size, size, size, maximumDepth));
 }

@@ -5,6 +5,7 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
+#include "Platform/AM_Platform.h"
 #include "wavetables/script/CommandLineParser.h"
 #include "wavetables/script/FrameInterpolation.h"
 
@@ -14,6 +15,7 @@ constexpr size_t longestScriptLine = 1023;
 constexpr size_t longestInfo = 255;
 constexpr uint32_t firstSeed = 563784652;
 constexpr uint32_t seededCounter = 2052260385;
+constexpr std::int64_t longestRun = 3'000'000'000;  // nanoseconds; good scripts take a tenth
 constexpr float progressAtStart = 0.2f;
 constexpr float progressOfLines = 0.6f;
 
@@ -31,6 +33,8 @@ std::string withLineFeeds(std::string_view text) {
 
 AM_WavLoader::Result AM_WavLoader::runScript(int maxFrames, std::string_view text,
                                              float* progress) {
+    if (deadline_ == 0)
+        deadline_ = AM_Platform::nowNanoseconds() + longestRun;
     settings_.numFrames = std::clamp(maxFrames, 1, WaveScript::mostFrames);
     for (WaveScript::Table& each : tables_)
         each = WaveScript::Table(settings_.numFrames);
@@ -63,6 +67,8 @@ AM_WavLoader::Result AM_WavLoader::runLine(tolv_CLP::commandLineParser& parser,
     if (line == "?" || line.empty())
         return Result::ok;
 
+    if (isOverdue())
+        return report(Result::tookTooLong, "");
     settings_.point = {};
     uint32_t command = 0;
     std::string error;
@@ -115,9 +121,13 @@ AM_WavLoader::Result AM_WavLoader::runCommand(Command command) {
     return Result::ok;
 }
 
+bool AM_WavLoader::isOverdue() const {
+    return AM_Platform::nowNanoseconds() > deadline_;
+}
+
 AM_WavLoader::Result AM_WavLoader::report(Result result, std::string_view message) {
     if (result != Result::ok)
-        writeErrorLine(message);
+        writeErrorLine(result == Result::tookTooLong ? "The script takes too long" : message);
     return result;
 }
 

@@ -30,6 +30,7 @@ public:
         importFailed = 12,
         nestedTooDeeply = 13,
         exportFailed = 14,
+        tookTooLong = 15,
     };
 
     struct Curve {
@@ -38,7 +39,8 @@ public:
     };
 
     // Every table gets `maxFrames` frames, at most 256, of 2,048 samples. The text ends at its
-    // first zero. A failing line ends the run; the progress goes from 0.2 to 0.8.
+    // first zero. A failing line ends the run, and so do some seconds, since the host may wait; the
+    // progress goes from 0.2 to 0.8.
     Result runScript(int maxFrames, std::string_view text, float* progress = nullptr);
     // The same for a file, with 256 frames.
     bool loadScriptFile(const std::filesystem::path& file, float* progress = nullptr);
@@ -96,6 +98,7 @@ private:
     void registerCommands(tolv_CLP::commandLineParser& parser);
     Result runLine(tolv_CLP::commandLineParser& parser, std::string_view line);
     Result runCommand(Command command);
+    bool isOverdue() const;
     Result report(Result result, std::string_view message);
     void writeErrorLine(std::string_view message);
     void clampFrames();
@@ -122,6 +125,7 @@ private:
     std::array<WaveScript::Table, 3> tables_;
     int nestingLevel_ = 0;
     int lineNumber_ = 0;
+    std::int64_t deadline_ = 0;  // in nanoseconds; one for a script and all that it imports
     std::int64_t fittingEffort_ = 20'000'000;  // of all lines: about a second
     NoiseGenerator random_;
     std::array<float, WaveScript::mostFrames> frameRandom_{};

@@ -40,21 +40,22 @@ bool liesWithin(const std::filesystem::path& file, const std::filesystem::path& 
 struct AM_WavLoader::WaveSource {
     enum class Status { loaded = 0, missing = 1, unreadable = 2, tooShort = 5, scriptFailed = 9 };
 
-    Status loadWaveSource(const std::filesystem::path& file, int nestingLevel) {
+    Status loadWaveSource(const std::filesystem::path& file, const AM_WavLoader& importer) {
         AM_STD::trace("Wave path: '%s'", file);
         std::error_code error;
         if (!exists(file, error))
             return Status::missing;
         const WavetableFileKind kind = kindOfWavetableFile(file);
         if (kind == WavetableFileKind::script)
-            return loadScript(file, nestingLevel);
+            return loadScript(file, importer);
         return kind == WavetableFileKind::wave ? loadRecording(file) : Status::unreadable;
     }
 
-    Status loadScript(const std::filesystem::path& file, int nestingLevel) {
+    Status loadScript(const std::filesystem::path& file, const AM_WavLoader& importer) {
         AM_STD::trace("Loading zrm file %s", file);
         script = std::make_unique<AM_WavLoader>();
-        script->nestingLevel_ = nestingLevel;
+        script->nestingLevel_ = importer.nestingLevel_ + 1;
+        script->deadline_ = importer.deadline_;
         script->scriptName = file.filename().string();
         if (!script->loadScriptFile(file)) {
             AM_STD::trace("zrm_parseError message: %s", script->info);
@@ -131,8 +132,7 @@ AM_WavLoader::Result AM_WavLoader::importWave() {
 
     WaveSource source;
     const auto status = source.loadWaveSource(
-        getFolder() / AM_FilesystemSupport::withForwardSlashes(*settings_.value),
-        nestingLevel_ + 1);
+        getFolder() / AM_FilesystemSupport::withForwardSlashes(*settings_.value), *this);
     if (status != WaveSource::Status::loaded) {
         AM_STD::trace("Wave Import error: %d", status);
         return Result::importFailed;

@@ -25,6 +25,8 @@ public:
         const int step = settings_.endFrame < settings_.startFrame ? -1 : 1;
         Result result = Result::ok;
         for (int k = 0; k < frames && result == Result::ok; ++k) {
+            if (loader_.isOverdue())
+                return Result::tookTooLong;
             enterFrame(settings_.startFrame + k * step, static_cast<double>(k) / frames);
             result = mode_ == RenderMode::wave ? renderSamples() : renderBins();
         }

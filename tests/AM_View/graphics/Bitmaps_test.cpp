@@ -49,6 +49,22 @@ Path writePixel(int colourType, int depth, std::vector<png_byte> row) {
     return path;
 }
 
+// Announces 64 million pixels and holds none.
+Path writeEmptyGiant() {
+    constexpr int side = 8192;
+    const Path path = testFolder() / "giant.png";
+    std::FILE* file = std::fopen(path.c_str(), "wb");
+    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+    png_infop info = png_create_info_struct(png);
+    png_init_io(png, file);
+    png_set_IHDR(png, info, side, side, 8, PNG_COLOR_TYPE_RGBA, PNG_INTERLACE_NONE, 0, 0);
+    png_write_info(png, info);
+    png_write_chunk(png, reinterpret_cast<png_const_bytep>("IDAT"), nullptr, 0);
+    png_destroy_write_struct(&png, &info);
+    std::fclose(file);
+    return path;
+}
+
 TEST(Bitmap, HostileDepthsAndColourTypesBecomeEightBitPixels) {
     const std::pair<Path, AM_Pixel> cases[] = {
         {writePixel(PNG_COLOR_TYPE_RGB, 8, {1, 2, 3}), 0xFF010203},
@@ -81,7 +97,11 @@ TEST(Bitmap, DamagedAndMissingFilesAreTracedOnceAndDrawNothing) {
     }
 }
 
-TEST(Bitmap, HostileLengthsOfChunksTakeNoMemory) {
+TEST(Bitmap, HostileLengthsTakeNoMemory) {
+    const PeakMemory giant;
+    EXPECT_FALSE(AM_AGG_Graphic(nullptr, writeEmptyGiant(), 0).loadImage());
+    EXPECT_LT(giant.grownMegabytes(), 40);
+
     constexpr std::size_t headerSize = 33;
     const std::string header = readText(writeFlag()).substr(0, headerSize);
     for (const char* chunk :

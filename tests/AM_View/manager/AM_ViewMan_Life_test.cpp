@@ -208,6 +208,16 @@ TEST(ViewManLife, SettingsThatCannotBeStoredAreToldOfOnceAndStoredLater) {
                is_regular_file(assigns);
     }));
     EXPECT_EQ(rig.user().messages.size(), 1u);
+
+    remove(preferences);
+    create_directory(preferences);
+    choose("5");
+    rig.close();
+    remove(preferences);
+    EXPECT_TRUE(rig.waitUntil([&] {
+        rig.viewInterface().getAudioMan()->renderWatchdog();
+        return readText(preferences).find("Graphics Gamma:5") != std::string::npos;
+    })) << "also without an editor";
 }
 
 TEST(ViewManLife, AnOptionOfTheEngineReachesIt) {

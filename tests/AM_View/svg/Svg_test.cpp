@@ -97,6 +97,12 @@ TEST(SvgReader, DamagedTextsGiveOnlySoundPaths) {
     }
     EXPECT_TRUE(parseSvgText(inSquare(deep + "<circle r='1'/>")).shapes.empty());
 
+    std::string many;  // lines, each of which may hold a long gradient
+    for (int i = 0; i < 50'000; ++i) {
+        many += "<path d='M0 0H1'/>";
+    }
+    EXPECT_EQ(parseSvgText(inSquare(many)).shapes.size(), 20'000u);
+
     const std::string sound = inSquare(
         "<g transform='rotate(30 5 5) skewX(10)' style='stroke:#123;fill:url(#a)'>"
         "<path d='M1 2a30 9 5 1 0 40 40s1 2 3 4t9 9z'/><rect width='9' height='9' ry='2'/></g>");

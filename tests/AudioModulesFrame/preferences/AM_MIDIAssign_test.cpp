@@ -4,8 +4,10 @@
 #include "AudioModulesFrame/preferences/AM_MIDIAssignValue.h"
 #include "support/EditionInstance.h"
 
+#include <chrono>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 namespace AM_MIDIAssign_test {
@@ -189,12 +191,15 @@ TEST(MidiAssignMap, twoProgramsLoseNothingOfEachOther) {
     waitpid(inAnotherProgram([&] { remove("0"); }), nullptr, 0);
     remove("1");  // "Narrow", wherever it stands by now
 
-    const pid_t other = inAnotherProgram([&] {
-        for (int edit = 0; edit < numEdits; ++edit)
-            add("Pitch");
-    });
-    for (int edit = 0; edit < numEdits; ++edit)
-        add("Level");
+    // Faster than any hand, yet each leaves the other a chance.
+    const auto addOften = [&](const char* parameter) {
+        for (int edit = 0; edit < numEdits; ++edit) {
+            add(parameter);
+            std::this_thread::sleep_for(std::chrono::milliseconds(3));
+        }
+    };
+    const pid_t other = inAnotherProgram([&] { addOften("Pitch"); });
+    addOften("Level");
     waitpid(other, nullptr, 0);
 
     for (int tick = 0; tick < 20; ++tick)

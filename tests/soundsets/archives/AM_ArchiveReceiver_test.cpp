@@ -156,6 +156,44 @@ TEST_F(ArchiveReceiver, AHostileDescriptionTakesNoMemoryWhenItIsDragged) {
     EXPECT_LT(memory.grownMegabytes(), 40);
 }
 
+TEST_F(ArchiveReceiver, AHostileListOfFilesIsReadOnlyWhenItIsInstalledAndNeverBeyondReason) {
+    constexpr std::size_t longestName = 60'000;
+    const auto zipWithList = [&](std::size_t numMegabytes) {
+        Tree files = {{"Presets/Vantor-1/Pads/Warm.qpf", preset("warm")}};
+        while (files.size() < numMegabytes * 1'000'000 / longestName)
+            files["Other/" + std::to_string(files.size()) + std::string(longestName, 'x')] = "x";
+        zipOf(files);
+    };
+    const auto install = [&] {
+        const PeakMemory memory;
+        EXPECT_EQ(hover(archive), "install 'Pads'");
+        EXPECT_LT(memory.grownMegabytes(), 10);
+        drop({archive});
+        waitUntilIdle();
+        return std::exchange(rig.user().messages, {});
+    };
+    zipWithList(2);
+    EXPECT_TRUE(install().empty());
+    EXPECT_TRUE(exists(rig.dataFolder() / "UserPresets/Vantor-1/Pads/Warm.qpf"));
+
+    constexpr std::size_t endRecord = 22;
+    const std::string bytes = readText(archive);
+    std::ofstream file(archive, std::ios::app);
+    for (int i = 0; i < 1000; ++i)  // each has the list read again
+        file << bytes.substr(bytes.size() - endRecord);
+    file.close();
+    ASSERT_EQ(install().size(), 1u);
+
+    zipWithList(20);
+    const auto messages = install();
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_THAT(messages[0].text, testing::HasSubstr("holds too many files"));
+
+    configure({{"sub_product", "Vantor-5"}});
+    zipWithList(2);
+    ASSERT_EQ(install().size(), 1u);
+}
+
 TEST_F(ArchiveReceiver, TheCommandInstallsWhatIsPickedOrSaysWhyNot) {
     const auto command = [&] {
         rig.user().pick(zip());

@@ -28,9 +28,14 @@ protected:
     }
     ~SoundsetInstall() override { overrideDataFolder(std::nullopt); }
 
+    void beginTask() {
+        context.emplace().plugin = {"Tolvane", "Vantor-1", "Vantor-1"};
+        context->process = {
+            .productName = "Vantor-1", .subProductName = "Vantor-1", .presetVersion = 0x20700};
+    }
     // Gives what the info display shows at the end.
     std::string install(const AM_FileArchive::Paths& sources) {
-        context.emplace().plugin = {"Tolvane", "Vantor-1", "Vantor-1"};
+        beginTask();
         installArchives(sources, *context);
         return context->progress->getMessage();
     }
@@ -170,7 +175,7 @@ TEST_F(SoundsetInstall, AHostileArchiveThatUnpacksBeyondReasonWritesNothing) {
 TEST_F(SoundsetInstall, ACancelledInstallEndsWithinAFileAndTheNextOneCompletesIt) {
     const Path large = source / "Wavetables/Pads/a.wav";
     inflate(large, 300);
-    context.emplace().plugin = {"Tolvane", "Vantor-1", "Vantor-1"};
+    beginTask();
     const Path partial = AM_FileArchive::partialPath(data / "Wavetables/Pads/a.wav");
     std::jthread user([&] {
         EXPECT_TRUE(waitFor([&] { return exists(partial); }));

@@ -82,6 +82,7 @@ TEST(NKS_File, SaysWhatIsWrongWithADamagedFile) {
         {withSound(chunk("NISI", word(1) + "\xDD\xFF\xFF\xFF\xFF")), "array size overflow"},
         {withSound(chunk("NISI", word(1) + "\xDF\xFF\xFF\xFF\xFF")), "map size overflow"},
         {withSound(chunk("NISI", word(1) + std::string(1000, '\x91'))), "depth size overflow"},
+        {withSound(chunk("NISI", word(1) + std::string(2'000'000, '\x90'))), "too long"},
     };
     for (const auto& [bytes, message] : cases)
         EXPECT_THAT([&bytes = bytes] { NKS_File::read(bytes); },

@@ -281,13 +281,26 @@ TEST(Script, HostileNumbersReachNoSortAndNoIndex) {
         3);
 }
 
-TEST(Script, HostileFittingEndsForAllLinesTogether) {
-    std::string script = "Wave 'rands'\n";
-    for (int line = 0; line < 100; ++line)
-        script += "FitCurve MaxRounds=2000000000 MaxError=0\n";
-    const std::clock_t start = std::clock();
-    run(script);
-    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 12);
+TEST(Script, HostileWorkEndsWhateverItsKind) {
+    const auto repeat = [](int count, std::string_view text) {
+        std::string all;
+        while (count-- > 0)
+            all += text;
+        return all;
+    };
+    const std::string longFormula = repeat(140, "cos(x)+") + "1";
+    const std::string importItself = repeat(100, "Import 'script.zrm'\n");
+    write("script.zrm", importItself);
+    for (const std::string& script :
+         {importItself, repeat(2'000'000, "/**//**/"), repeat(1'000'000, "Wave 'sin(x)'\n"),
+          repeat(10'000, "Wave '" + longFormula + "'\n"),
+          "Wave 'rands'\n" + repeat(100, "FitCurve MaxRounds=2000000000 MaxError=0\n")}) {
+        AM_WavLoader loader;
+        loader.scriptPath = testFolder() / "script.zrm";
+        const std::clock_t start = std::clock();
+        loader.runScript(WaveScript::mostFrames, script);
+        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 12) << script.substr(0, 100);
+    }
 }
 
 TEST(Script, TheFactoryScriptsFillTheirTables) {
