@@ -148,7 +148,6 @@ void AM_AudioMan::createCoreModules() {
     }
 }
 
-// Asks the modules alone: an editor's objects give other meanings to these numbers.
 void AM_AudioMan::numberModules() {
     uint32_t numModules = 0;
     sendMessage(AM_TYPE_AudioObject, AM_Message_NumberModSources{numSources_});
