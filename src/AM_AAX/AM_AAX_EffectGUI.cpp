@@ -91,7 +91,7 @@ AAX_Result AM_AAX_EffectGUI::ParameterUpdated(AAX_CParamID id) {
         const ParamInfo* const info =
             view_ ? view_->getParamInfo(AM_AAX::readParameterId(id)) : nullptr;
         if (info && info->kind != ParamKind::meter && !info->hasFlag(ParamFlag::presetOnly)) {
-            const auto index = static_cast<int>(info->ParamID);
+            const int index = info->ParamID;
             view_->extern_setParameter(index, view_->getParameterValuePointer(index));
         }
         return AAX_SUCCESS;

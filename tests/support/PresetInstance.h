@@ -121,7 +121,7 @@ public:
             return static_cast<float>(std::uniform_real_distribution(0.0, range)(random));
         };
         for (const ParamInfo& info : getParaMan()->getTable()) {
-            const int index = static_cast<int>(info.ParamID);
+            const int index = info.ParamID;
             if (info.hasFlag(ParamFlag::hidden | ParamFlag::readOnly))
                 continue;
             if (info.kind != ParamKind::complex) {

@@ -44,7 +44,7 @@ const ParamInfo* findParameterOfClone(const AM_ViewMan& viewMan, const ParamInfo
     if (mode <= 0)
         return nullptr;
     if (mode < nextModuleCloneMode)
-        return engine.getParamInfo(static_cast<int>(original.ParamID) + mode);
+        return engine.getParamInfo(original.ParamID + mode);
     const ModuleInfo* module = engine.getModuleInfo(original.moduleID + 1);
     return module ? engine.findParameterByName(module->shortName, original.shortName) : nullptr;
 }

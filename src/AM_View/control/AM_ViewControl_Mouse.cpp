@@ -40,7 +40,7 @@ bool AM_ViewControl::pushParameterUndo(int number) {
 
 // The port may be bound anew before the gesture ends, so the parameter is noted.
 void AM_ViewControl::beginHostGesture(const ParamInfo& parameter) {
-    const int index = static_cast<int>(parameter.ParamID);
+    const int index = parameter.ParamID;
     if (std::ranges::count(hostGestures_, index) > 0)
         return;
     hostGestures_.push_back(index);

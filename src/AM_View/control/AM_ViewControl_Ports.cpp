@@ -54,8 +54,7 @@ std::optional<std::string> formatPortValue(const AM_View_Interface& engine, cons
     }
     if (parameter.hasFlag(ParamFlag::noWheel) || parameter.hostFlags & ParamHostFlag::noValueText)
         return std::nullopt;
-    return formatValueString(
-        engine.getValueStringWithUnit(static_cast<int>(parameter.ParamID), flags));
+    return formatValueString(engine.getValueStringWithUnit(parameter.ParamID, flags));
 }
 
 enum class UnitDisplay { plain, both, converted };
@@ -116,7 +115,7 @@ void AM_ViewControl::connectParameterPort(int number, const ParamInfo* parameter
     if (!parameter)
         return;
 
-    const int index = static_cast<int>(parameter->ParamID);
+    const int index = parameter->ParamID;
     if (parameter->kind != ParamKind::meter && !viewInterface().connect(*port, index, true)) {
         AM_STD::trace(
             "Error: AM_ViewControl::connectParameterPort failed to connect the parameter, will "
@@ -155,7 +154,7 @@ void AM_ViewControl::switchInstance(int baseIndex, int offset) {
     const int index = baseIndex + offset;
     for (AM_Port& port : ports_) {
         if (!port.parameter || port.parameterOffset == offset ||
-            static_cast<int>(port.parameter->ParamID) - port.parameterOffset != baseIndex)
+            port.parameter->ParamID - port.parameterOffset != baseIndex)
             continue;
         const ParamInfo* parameter = viewInterface().getParamInfo(index);
         if (!parameter || !port.descriptor->accepts(*parameter))
@@ -205,7 +204,7 @@ void AM_ViewControl::writeParameterValue(int number, const AM_PortValue& value) 
     const AM_Port* port = getPort(number);
     if (!port || !port->parameter)
         return;
-    viewInterface().view_setParameter(static_cast<int>(port->parameter->ParamID), value);
+    viewInterface().view_setParameter(port->parameter->ParamID, value);
     showParameterValue(number, value);
 }
 
@@ -255,7 +254,7 @@ AM_PortValue AM_ViewControl::getParameterValuePointer(int number) const {
     const AM_Port* port = getPort(number);
     if (!port || !port->parameter)
         return {};
-    return viewInterface().getParameterValuePointer(static_cast<int>(port->parameter->ParamID));
+    return viewInterface().getParameterValuePointer(port->parameter->ParamID);
 }
 
 AM_PortValue AM_ViewControl::getPortValuePointer(int number) const {
@@ -285,9 +284,8 @@ void AM_ViewControl::showParameterValue(int number, const AM_PortValue& value) {
     const UnitDisplay display =
         parameter.alternativeUnits != 0 ? readUnitDisplay(viewMan_) : UnitDisplay::plain;
     if (display != UnitDisplay::plain) {
-        const std::string converted = formatValueString(
-            engine.getValueStringShort(static_cast<int>(parameter.ParamID),
-                                       std::countr_zero(parameter.alternativeUnits), flags));
+        const std::string converted = formatValueString(engine.getValueStringShort(
+            parameter.ParamID, std::countr_zero(parameter.alternativeUnits), flags));
         if (display == UnitDisplay::both)
             line.set(*text, converted);
         else
@@ -374,8 +372,7 @@ void AM_ViewControl::selectModule(const AM_ModuleRequest& request) {
         return;
     const AM_Port* port = findModulePort(ParamFlag::sourceSelector | ParamFlag::midiLearn, source);
     if (port && port->hasFlag(ParamFlag::sourceSelector))
-        viewInterface().view_setParameter(static_cast<int>(port->parameter->ParamID),
-                                          static_cast<float>(source));
+        viewInterface().view_setParameter(port->parameter->ParamID, static_cast<float>(source));
     else if (port)
         AM_STD::trace("%s doesn't know how to actually handle %s", getName(), request.name);
 }

@@ -23,7 +23,7 @@ std::string_view nameInScript(const AM_GuiObject* resource) {
 void writeParameterRecord(std::ostream& script, const AM_Port& port) {
     const AM_View_Interface& engine = port.owner->viewInterface();
     const ParamInfo* parameter =
-        engine.getParamInfo(static_cast<int>(port.parameter->ParamID) - port.parameterOffset);
+        engine.getParamInfo(port.parameter->ParamID - port.parameterOffset);
     const ModuleInfo* module = parameter ? engine.getModuleInfo(parameter->moduleID) : nullptr;
     if (!module)
         return;

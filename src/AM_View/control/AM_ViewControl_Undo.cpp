@@ -18,8 +18,7 @@ AM_ViewControl_ParameterUndo::AM_ViewControl_ParameterUndo(AM_ViewMan& viewMan,
       before_(read()) {}
 
 AM_ViewControl_ParameterUndo::Value AM_ViewControl_ParameterUndo::read() const {
-    const AM_PortValue value =
-        viewInterface_.getParameterValuePointer(static_cast<int>(parameter_.ParamID));
+    const AM_PortValue value = viewInterface_.getParameterValuePointer(parameter_.ParamID);
     return {value.number(), {value.bytes().begin(), value.bytes().end()}};
 }
 
@@ -32,7 +31,7 @@ bool AM_ViewControl_ParameterUndo::captureAfter() {
 void AM_ViewControl_ParameterUndo::restore(const Value& value) {
     if (after_ == before_)
         return;
-    const int index = static_cast<int>(parameter_.ParamID);
+    const int index = parameter_.ParamID;
     if (parameter_.kind == ParamKind::complex)
         viewInterface_.view_setParameter(index, AM_PortValue::block(value.bytes));
     else if (parameter_.kind != ParamKind::meter)

@@ -14,7 +14,7 @@ public:
     explicit AM_ViewClock(AM_ViewMan& viewMan);
 
     // One tick, at the monitor's rate.
-    // A control's timer() can't wait for an answer; it defer()s its questions.
+    // A control's timer() can't wait for an answer; its questions go to tasks().
     void timer();
     void updateTimerChain();
     // The next tick rebuilds the chain of the controls that want ticks.

@@ -15,7 +15,7 @@ public:
 
     // Ends an undo step, and shows the control's value.
     void setActiveControl(AM_ViewControl* control, bool pressed = false);
-    // For the receiver of a drag, does neither.
+    // Does neither: for a drag's receiver, and for what the GUI editor drags instead.
     void activate(AM_ViewControl* control);
     AM_ViewControl* getActiveControl() const { return active_; }
     bool isActiveControlPressed() const { return isPressed_; }

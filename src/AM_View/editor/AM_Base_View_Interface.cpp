@@ -66,7 +66,7 @@ AM_PortValue AM_Base_View_Interface::getParameterValuePointer(int index) const {
 // The counter is the audio thread's, and reading a queue takes an entry away.
 bool AM_Base_View_Interface::mayRead(const ParamInfo& info) const {
     const AM_ParaMan& parameters = *engine_.getParaMan();
-    const auto index = static_cast<int32_t>(info.ParamID);
+    const int32_t index = info.ParamID;
     return index != parameters.getCoreIndex(CoreParameter::subBlockCounter) &&
            index != parameters.getCoreIndex(CoreParameter::updatedComplex) &&
            engine_.getModuleByIndex(info.moduleID) != engine_.getInterCom();
@@ -74,7 +74,7 @@ bool AM_Base_View_Interface::mayRead(const ParamInfo& info) const {
 
 AM_PortValue AM_Base_View_Interface::copyBlock(const ParamInfo& info) const {
     const AM_EditorScope scope(&engine_);
-    const auto index = static_cast<int>(info.ParamID);
+    const int index = info.ParamID;
     const std::span<const std::byte> block = engine_.getParaMan()->getParameterValueComplex(index);
     if (block.empty())
         return {};

@@ -79,7 +79,7 @@ const ParamInfo* AM_View_Interface::findParameterByName(std::string_view module,
 
 int AM_View_Interface::findCoreIndex(std::string_view name) const {
     const ParamInfo* const info = findParameterByName("PCore", name);
-    return info ? static_cast<int>(info->ParamID) : -1;
+    return info ? info->ParamID : -1;
 }
 
 int AM_View_Interface::getParameterIdSafe(int id) const {

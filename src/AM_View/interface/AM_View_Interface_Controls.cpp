@@ -87,14 +87,14 @@ std::string_view AM_View_Interface::cutToFit(const ParamInfo& info, std::string_
 }
 
 void AM_View_Interface::setStringParameter(const ParamInfo& info, std::string_view text) {
-    view_setParameter(static_cast<int>(info.ParamID), AM_PortValue::text(cutToFit(info, text)));
+    view_setParameter(info.ParamID, AM_PortValue::text(cutToFit(info, text)));
 }
 
 void AM_View_Interface::lockParameter(const ParamInfo& info, bool locks) {
     if (info.hasFlag(ParamFlag::locked) == locks)
         return;
     sendCom("PCore", locks ? "lock Parameter" : "unlock Parameter", std::to_string(info.ParamID));
-    for (const AM_Port* const port : getConnectedControls(static_cast<int>(info.ParamID)))
+    for (const AM_Port* const port : getConnectedControls(info.ParamID))
         port->owner->invalidate();
 }
 

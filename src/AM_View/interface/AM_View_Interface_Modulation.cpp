@@ -78,7 +78,7 @@ int AM_View_Interface::findModulatorIndex(std::string_view name, std::optional<i
 
 bool AM_View_Interface::affectsModulators(const ParamInfo* info) const {
     return info && (isSourceSelector(*info) || info->hasFlag(ParamFlag::affectsSources) ||
-                    std::ranges::count(core_.sourceUse, static_cast<int>(info->ParamID)) != 0);
+                    std::ranges::count(core_.sourceUse, int{info->ParamID}) != 0);
 }
 
 void AM_View_Interface::updateModulatorsInUse(bool force) {

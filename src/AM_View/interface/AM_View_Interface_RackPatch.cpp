@@ -59,8 +59,7 @@ std::string AM_View_Interface::getRackExtensionPatch() const {
             AM_STD::trace("can't find %s:%s", rackModule, property.parameter);
             return {};
         }
-        const std::string value =
-            formatRackValue(*info, getParameterValue(static_cast<int>(info->ParamID)));
+        const std::string value = formatRackValue(*info, getParameterValue(info->ParamID));
         if (!value.empty())
             patch += AM_STD::toText(rackPatchValue, property.name, value);
     }

@@ -33,8 +33,7 @@ std::string nameController(int number) {
 bool sendLearnRecord(AM_View_Interface& interface, const LearnRecord& record) {
     const ParamInfo* command = interface.findParameterByName("PCore", "MidiC");
     if (command)
-        interface.view_setParameter(static_cast<int>(command->ParamID),
-                                    AM_PortValue::record(record));
+        interface.view_setParameter(command->ParamID, AM_PortValue::record(record));
     return command != nullptr;
 }
 

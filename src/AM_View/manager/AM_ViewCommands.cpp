@@ -61,7 +61,7 @@ void randomizeSound(AM_ViewMan& viewMan) {
     if (!trigger)
         return;
     auto undo = std::make_unique<AM_ViewControl_StateUndo>(viewMan, "randomize");
-    const int index = static_cast<int>(trigger->ParamID);
+    const int index = trigger->ParamID;
     engine.view_setParameter(index, trigger->maxValue);
     engine.view_setParameter(index, trigger->minValue);
     viewMan.history().addUndoObject(std::move(undo));
@@ -80,7 +80,7 @@ void applyMpeSetting(AM_ViewMan& viewMan, const MpeSetting& setting) {
                       setting.parameter);
         return;
     }
-    const int index = static_cast<int>(info->ParamID);
+    const int index = info->ParamID;
     for (auto value = static_cast<int32_t>(info->minValue); value <= info->maxValue; ++value) {
         if (formatValueString(interface.getValueString(index, value)) != setting.value)
             continue;

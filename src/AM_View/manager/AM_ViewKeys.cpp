@@ -97,7 +97,7 @@ void touchFirstParameter(AM_ViewControl& control) {
     const AM_Port* port = control.getPort(0);
     if (!port || !port->isBoundTo(PortKind::numbers))
         return;
-    const int index = static_cast<int>(port->parameter->ParamID);
+    const int index = port->parameter->ParamID;
     AM_View_Interface& interface = control.viewInterface();
     interface.view_setParameter(index, interface.getParameterValue(index));
 }

@@ -75,7 +75,7 @@ uint32_t countOpening(AM_View_Interface& interface) {
     const ParamInfo* openings = interface.findParameterByName("PCore", "UI_op");
     if (!openings)
         return 0;
-    const int index = static_cast<int>(openings->ParamID);
+    const int index = openings->ParamID;
     const float before = interface.getParameterValue(index);
     interface.view_setParameter(index, before + 1.0f);
     return static_cast<uint32_t>(before);

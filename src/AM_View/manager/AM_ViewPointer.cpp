@@ -37,8 +37,7 @@ void commitPendingUndo(AM_ViewMan& viewMan) {
 bool isTakenByHost(AM_ViewControl& control, unsigned modifiers) {
     const ParamInfo* parameter = control.getNumPorts() > 0 ? control.getParamInfo() : nullptr;
     return !control.isEditMode() && parameter && parameter->hasFlag(ParamFlag::automatable) &&
-           control.viewInterface().handleHostCommand(static_cast<int>(parameter->ParamID),
-                                                     modifiers);
+           control.viewInterface().handleHostCommand(parameter->ParamID, modifiers);
 }
 
 }  // namespace

@@ -113,7 +113,7 @@ uint32_t AM_ViewThemes::findCurrentSkin(path& script) {
     const AM_Theme* theme = nullptr;
     const AM_View_Interface& interface = viewMan_.getViewInterface();
     if (const ParamInfo* own = interface.findParameterByName("PCore", "GFile"))
-        theme = findTheme(interface.getStringParameter(static_cast<int>(own->ParamID)));
+        theme = findTheme(interface.getStringParameter(own->ParamID));
     const char* preferred = viewMan_.preferences().getPreference("AllViews", "DefaultSkin", 0);
     if (theme)
         AM_STD::trace("!AM_STD::Strcmp( G_File, AScript->name ) %s", theme->name);

@@ -24,7 +24,7 @@ constexpr float sizesPerUnit = 10.0f;
 void setCoreParameter(AM_ViewMan& viewMan, std::string_view name, const AM_PortValue& value) {
     AM_View_Interface& engine = viewMan.getViewInterface();
     if (const ParamInfo* parameter = engine.findParameterByName("PCore", name))
-        engine.view_setParameter(static_cast<int>(parameter->ParamID), value);
+        engine.view_setParameter(parameter->ParamID, value);
 }
 
 void addSkinEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan, bool offersDefault) {

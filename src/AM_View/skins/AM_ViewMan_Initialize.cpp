@@ -30,7 +30,7 @@ std::optional<float> readCoreNumber(const AM_View_Interface& interface, std::str
     const ParamInfo* info = interface.findParameterByName("PCore", name);
     if (!info)
         return std::nullopt;
-    return interface.getParameterValue(static_cast<int>(info->ParamID));
+    return interface.getParameterValue(info->ParamID);
 }
 
 // A position among the sizes: the instance's own where it has chosen one, else the preferred one.

@@ -38,9 +38,8 @@ std::string_view defaultControlType(const AM_View_Interface& engine, const Param
         return "Knob";
     if (parameter.kind != ParamKind::integer)
         return {};
-    const bool isSwitch =
-        parameter.minValue == 0.0f && parameter.maxValue == 1.0f &&
-        formatValueString(engine.getValueString(static_cast<int>(parameter.ParamID), 1)) == "On";
+    const bool isSwitch = parameter.minValue == 0.0f && parameter.maxValue == 1.0f &&
+                          formatValueString(engine.getValueString(parameter.ParamID, 1)) == "On";
     return isSwitch ? "Button On-Off" : "Display";
 }
 

@@ -11,9 +11,7 @@
 namespace {
 
 bool canBeModulated(const AM_ParaMan& parameters, const ParamInfo& parameter) {
-    const auto hasFlag = [&](uint32_t flag) {
-        return parameters.hasFlag(static_cast<int32_t>(parameter.ParamID), flag);
-    };
+    const auto hasFlag = [&](uint32_t flag) { return parameters.hasFlag(parameter.ParamID, flag); };
     const bool isKnob = parameter.kind == ParamKind::continuous && hasFlag(ParamFlag::midiLearn);
     const bool hostMayModulate =
         (parameter.hostFlags & ParamHostFlag::modulatable) != 0 && hasFlag(ParamFlag::automatable);

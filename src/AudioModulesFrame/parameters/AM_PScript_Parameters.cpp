@@ -44,7 +44,7 @@ float ScriptParameters::read(const ParamInfo& info, ParamPropertyCode code) cons
         case ParamPropertyCode::none:
             break;
         case ParamPropertyCode::value:
-            return paraMan_.getParameterValue(static_cast<int32_t>(info.ParamID));
+            return paraMan_.getParameterValue(info.ParamID);
         case ParamPropertyCode::type:
             return static_cast<float>(info.kind);
         case ParamPropertyCode::id:
@@ -80,7 +80,7 @@ bool ScriptParameters::isWritable(const ParamInfo& info, float value, ScriptAcce
 void ScriptParameters::write(const ParamInfo& info, float value, ScriptAccess access) {
     if (!isWritable(info, value, access))
         return;
-    const auto index = static_cast<int32_t>(info.ParamID);
+    const int32_t index = info.ParamID;
     AM_STD::trace("setting Parameter %d (%s) to %.2f\n", index, info.longName, value);
     // Or the end of the preset would put the default back.
     paraMan_.getTable()[index].setFlag(ParamFlag::unnamed, false);

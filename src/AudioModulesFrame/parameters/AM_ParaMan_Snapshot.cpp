@@ -96,7 +96,7 @@ std::vector<std::byte> AM_ParaMan::writeBinarySnapshot() {
         module = owner;
         if (!isActive)
             continue;
-        const int32_t index = static_cast<int32_t>(info.ParamID);
+        const int32_t index = info.ParamID;
         if (info.kind == ParamKind::complex) {
             const std::span<const std::byte> data = getParameterValueComplex(index);
             if (!data.empty() && data.size() <= maxDataSize)

@@ -128,7 +128,7 @@ private:
             case ParamKind::complex:
                 putLine(info, std::to_string(manager_.writtenComplex_.size()),
                         "\t\t\t\t// binary data for ", info.longName);
-                manager_.writtenComplex_.push_back(static_cast<int32_t>(info.ParamID));
+                manager_.writtenComplex_.push_back(info.ParamID);
                 break;
             case ParamKind::target:
                 putLine(info, describeTarget(getValue(info)), "\t// ", info.longName);
@@ -140,9 +140,7 @@ private:
             put("#lock=%s:%s\n", module.getShortName(), info.shortName);
     }
 
-    float getValue(const ParamInfo& info) const {
-        return manager_.getParameterValue(static_cast<int32_t>(info.ParamID));
-    }
+    float getValue(const ParamInfo& info) const { return manager_.getParameterValue(info.ParamID); }
     void putLine(const ParamInfo& info, std::string_view value, std::string_view gap,
                  std::string_view comment) {
         if (isExtended_)
@@ -153,7 +151,7 @@ private:
 
     void writeInteger(const ParamInfo& info) {
         const long number = std::lround(getValue(info));
-        const ValueNames names = manager_.getTableValueNames(static_cast<int32_t>(info.ParamID));
+        const ValueNames names = manager_.getTableValueNames(info.ParamID);
         const long place = std::lround(getValue(info) - info.minValue);
         const bool hasName = place >= 0 && static_cast<size_t>(place) < names.size();
         const std::string name = hasName ? names[place].text : "";

@@ -194,9 +194,9 @@ void PresetReader::resetParameter(const ParamInfo& info) {
     }
     AM_AudioObject& module = *manager_.getModuleOf(info);
     if (module.resetParameter(info.moduleParamIndex))
-        manager_.requestComplexUpdate(static_cast<int32_t>(info.ParamID));
+        manager_.requestComplexUpdate(info.ParamID);
     else if (info.complexType == ComplexType::text)
-        manager_.setParameterValueComplex(static_cast<int32_t>(info.ParamID), "", 1);
+        manager_.setParameterValueComplex(info.ParamID, "", 1);
     else
         AM_STD::trace("couldn't set %s:%s to default value", module.getName(), info.longName);
 }

@@ -62,7 +62,7 @@ void PresetReader::applyText(const ParamInfo& info, std::string_view text) {
 }
 
 void PresetReader::applyNumber(const ParamInfo& info, float value) {
-    const int32_t index = static_cast<int32_t>(info.ParamID);
+    const int32_t index = info.ParamID;
     if (value == manager_.getParameterValue(index))
         return;
     manager_.setParam(index, value, true);
@@ -73,7 +73,7 @@ void PresetReader::applyNumber(const ParamInfo& info, float value) {
 void PresetReader::applyInteger(const ParamInfo& info, std::string_view text) {
     if (text.starts_with('\'')) {
         const std::string_view name = text.substr(1, text.rfind('\'') - 1);
-        const ValueNames names = manager_.getTableValueNames(static_cast<int32_t>(info.ParamID));
+        const ValueNames names = manager_.getTableValueNames(info.ParamID);
         const auto found =
             std::ranges::find_if(names, [=](const ValueName& each) { return name == each.text; });
         applyNumber(info, found == names.end()
@@ -85,8 +85,7 @@ void PresetReader::applyInteger(const ParamInfo& info, std::string_view text) {
     if (info.hasFlag(ParamFlag::sourceSelector))
         number = translateSource(info, number);
     constexpr int32_t oldestRevision = 100;
-    if (static_cast<int32_t>(info.ParamID) == manager_.getCoreIndex(CoreParameter::revision) &&
-        number > oldestRevision) {
+    if (info.ParamID == manager_.getCoreIndex(CoreParameter::revision) && number > oldestRevision) {
         revision_ = number;
         manager_.setPresetRevision(number);
     }
@@ -143,7 +142,7 @@ void PresetReader::applyComplex(const ParamInfo& info, std::string_view text) {
     else if (info.complexType == ComplexType::text)
         applyCharacters(info, {reinterpret_cast<const char*>(data.data()), data.size()});
     else
-        manager_.setParameterValueComplex(static_cast<int32_t>(info.ParamID), data.data(),
+        manager_.setParameterValueComplex(info.ParamID, data.data(),
                                           static_cast<uint32_t>(data.size()));
 }
 
@@ -151,6 +150,6 @@ void PresetReader::applyComplex(const ParamInfo& info, std::string_view text) {
 void PresetReader::applyCharacters(const ParamInfo& info, std::string_view text) {
     const size_t room = std::max(static_cast<size_t>(info.maxValue), size_t{1}) - 1;
     const std::string fitting(AM_STD::cutAtCharacter(text.substr(0, text.find('\0')), room));
-    manager_.setParameterValueComplex(static_cast<int32_t>(info.ParamID), fitting.c_str(),
+    manager_.setParameterValueComplex(info.ParamID, fitting.c_str(),
                                       static_cast<uint32_t>(fitting.size() + 1));
 }

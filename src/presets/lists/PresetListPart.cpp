@@ -22,7 +22,7 @@ void PresetListPart::post(AM_Message message) const {
 
 std::string PresetListPart::getCoreText(std::string_view parameter) const {
     const ParamInfo* info = viewInterface().findParameterByName("PCore", parameter);
-    return info ? viewInterface().getStringParameter(static_cast<int>(info->ParamID)) : "";
+    return info ? viewInterface().getStringParameter(info->ParamID) : "";
 }
 
 void PresetListPart::setCoreText(std::string_view parameter, std::string_view text) const {

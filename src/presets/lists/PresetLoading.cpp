@@ -116,7 +116,7 @@ std::string_view PresetLoading::loadState(const Path& file) {
         before == viewInterface().getModuleStateInfo(list_.getModuleName()))
         return ofAnotherModule;
     const ParamInfo* outdated = viewInterface().findParameterByName("PCore", "outDtd");
-    if (outdated && viewInterface().getParameterValue(static_cast<int>(outdated->ParamID)) != 0.0f)
+    if (outdated && viewInterface().getParameterValue(outdated->ParamID) != 0.0f)
         prompts_.tell("Plug-In too old for Preset!",
                       prompts_.text("This preset was created with a much newer software version. "
                                     "It may not sound as intended.") +

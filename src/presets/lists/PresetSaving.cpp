@@ -260,7 +260,7 @@ bool PresetSaving::writePatch(const Path& file, const DbPath& folder, bool keeps
     const ParamInfo* leavesOutInstance = viewInterface().findParameterByName("PCore", "0Instnc");
     const auto setLeavesOutInstance = [&](float value) {
         if (leavesOutInstance)
-            viewInterface().view_setParameter(static_cast<int>(leavesOutInstance->ParamID), value);
+            viewInterface().view_setParameter(leavesOutInstance->ParamID, value);
     };
     setLeavesOutInstance(1.0f);
     const std::string bytes = makePatchBytes(file.stem());

@@ -54,7 +54,7 @@ TEST(ViewManCommands, TheSetUpForMpePlaysSeveralVoices) {
     rig.run([&] { rig.viewMan().commands().executeCommand(AM_Command::setUpMpe); });
     const ParamInfo& logic = rig.parameter("Voice:Logic");
     EXPECT_EQ(formatValueString(rig.viewInterface().getValueString(
-                  static_cast<int>(logic.ParamID), static_cast<int>(rig.get("Voice:Logic")))),
+                  logic.ParamID, static_cast<int>(rig.get("Voice:Logic")))),
               "HxPoly");
 }
 

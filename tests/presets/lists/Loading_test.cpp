@@ -211,7 +211,7 @@ TEST_F(Loading, TuningsReachTheirTableAndAreLimited) {
         ->loading()
         .selectNextPreset();
     const auto table = rig.viewInterface()
-                           .getParameterValuePointer(static_cast<int>(name->ParamID) + 1)
+                           .getParameterValuePointer(name->ParamID + 1)
                            .as<std::array<float, 128>>()
                            .value();
     EXPECT_EQ(std::tuple(table[59], table[60], table[61]), std::tuple(59.0f, 60.5f, 150.0f));

@@ -99,7 +99,7 @@ void AM_View_PresetSaver::openModulePresetDialog() {
     const std::string title =
         list->prompts().text("{moduleName} settings", {{"moduleName", listName_}});
     askAndSave("AM_View_PresetSaver.saveModule", {AM_Dialog::makeTextProperty("Title", title)},
-               viewInterface().getStringParameter(static_cast<int>(parameter->ParamID)),
+               viewInterface().getStringParameter(parameter->ParamID),
                &AM_View_PresetSaver::saveModule);
 }
 

@@ -43,7 +43,7 @@ void AM_View_PresetSaver::addFormatItems(AM_Menu::Menu& menu) {
     for (int format = 0; static_cast<float>(format) <= parameter.maxValue; ++format) {
         const auto value = static_cast<float>(format);
         const std::string label =
-            formatValueString(engine.getValueString(static_cast<int>(parameter.ParamID), value));
+            formatValueString(engine.getValueString(parameter.ParamID, value));
         if (label.starts_with("nksf") && !engine.supportsNKSFormats())
             continue;
         menu.addAction(label, AM_Menu::verbatim,

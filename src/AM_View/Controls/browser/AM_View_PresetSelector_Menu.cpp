@@ -164,8 +164,8 @@ void AM_View_PresetSelector::addConvertItem(AM_Menu::Menu& menu, ModulePresetLis
     const ParamInfo* parameter = viewInterface().findParameterByName("PCore", "PForm");
     if (!parameter)
         return;
-    const std::string format = formatValueString(
-        viewInterface().getValueStringWithUnit(static_cast<int>(parameter->ParamID)));
+    const std::string format =
+        formatValueString(viewInterface().getValueStringWithUnit(parameter->ParamID));
     menu.addAction(list.prompts().text("Convert to {format}", {{"format", format}}),
                    AM_Menu::verbatim,
                    [&list, &subject] { list.saving().convertPresets(subject.records()); })

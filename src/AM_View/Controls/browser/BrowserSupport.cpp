@@ -28,7 +28,7 @@ bool isLibraryIdle(const ModulePresetList& list) {
 std::string readCoreText(AM_ViewMan& viewMan, std::string_view parameter) {
     const AM_View_Interface& viewInterface = viewMan.getViewInterface();
     const ParamInfo* info = viewInterface.findParameterByName("PCore", parameter);
-    return info ? viewInterface.getStringParameter(static_cast<int>(info->ParamID)) : "";
+    return info ? viewInterface.getStringParameter(info->ParamID) : "";
 }
 
 std::string spellFolder(const AM_Presets::DbPath& folder) {

@@ -30,7 +30,7 @@ void AM_WireEdit::write(AM_View_WireIn& plug, int port, const AM_PortValue& valu
         notedParameters_.push_back(parameter);
         plug.pushParameterUndo(port);
     }
-    plug.viewInterface().view_setParameter(static_cast<int>(parameter->ParamID), value);
+    plug.viewInterface().view_setParameter(parameter->ParamID, value);
 }
 
 std::vector<AM_View_WireIn*> AM_WireEdit::findFollowers(const AM_View_WireIn& plug) const {

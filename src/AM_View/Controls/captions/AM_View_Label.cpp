@@ -48,7 +48,7 @@ std::string joinMetaNotes(const AM_View_Interface& engine) {
             AM_STD::trace("%s Param is not available", note.title);
             continue;
         }
-        const std::string text = engine.getStringParameter(static_cast<int>(parameter->ParamID));
+        const std::string text = engine.getStringParameter(parameter->ParamID);
         if (text.empty())
             continue;
         joined += joined.empty() ? "" : "\n\n";

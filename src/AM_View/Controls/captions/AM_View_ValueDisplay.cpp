@@ -83,7 +83,7 @@ std::string AM_View_ValueDisplay::formatValueText() const {
     const ParamInfo* parameter = getParamInfo();
     if (!parameter)
         return {};
-    const auto index = static_cast<int>(parameter->ParamID);
+    const int index = parameter->ParamID;
     const auto fixed = [&](float number) {
         return AM_ValueToString::formatFixed(number, std::clamp(decimals_, 0, mostValueDecimals));
     };

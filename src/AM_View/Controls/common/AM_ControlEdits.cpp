@@ -10,7 +10,7 @@ void writeParameterWithUndo(AM_ViewMan& viewMan, const ParamInfo& parameter, flo
                             std::string_view undoName) {
     viewMan.history().addUndoObject(
         std::make_unique<AM_ViewControl_ParameterUndo>(viewMan, undoName, parameter, nullptr));
-    viewMan.getViewInterface().view_setParameter(static_cast<int>(parameter.ParamID), value);
+    viewMan.getViewInterface().view_setParameter(parameter.ParamID, value);
 }
 
 void AM_HeldParameter::hold(const ParamInfo& parameter, std::string_view undoName) {
@@ -18,14 +18,14 @@ void AM_HeldParameter::hold(const ParamInfo& parameter, std::string_view undoNam
         return;
     release();
     held_ = &parameter;
-    owner_.viewInterface().notifyHostParameterChange(static_cast<int>(parameter.ParamID), true);
+    owner_.viewInterface().notifyHostParameterChange(parameter.ParamID, true);
     owner_.viewMan().history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
         owner_.viewMan(), undoName, parameter, &owner_));
 }
 
 void AM_HeldParameter::release() {
     if (const ParamInfo* held = std::exchange(held_, nullptr))
-        owner_.viewInterface().notifyHostParameterChange(static_cast<int>(held->ParamID), false);
+        owner_.viewInterface().notifyHostParameterChange(held->ParamID, false);
 }
 
 void releaseAfterEnd(AM_ViewControl& control, int port, float restingValue) {
@@ -33,7 +33,7 @@ void releaseAfterEnd(AM_ViewControl& control, int port, float restingValue) {
     if (!parameter)
         return;
     const auto release = [&engine = control.viewInterface(), parameter, restingValue] {
-        engine.view_setParameter(static_cast<int>(parameter->ParamID), restingValue);
+        engine.view_setParameter(parameter->ParamID, restingValue);
     };
     if (control.viewMan().isBeingDeleted())
         release();

@@ -45,8 +45,7 @@ std::optional<UnoSpline::Array> ModuleDescriptor::readCurve(const AM_View_Interf
     const ParamInfo* parameter = findCurveParameter(engine, index);
     if (!parameter)
         return std::nullopt;
-    return UnoSpline::Array::fromBytes(
-        engine.getParameterValuePointer(static_cast<int>(parameter->ParamID)).bytes());
+    return UnoSpline::Array::fromBytes(engine.getParameterValuePointer(parameter->ParamID).bytes());
 }
 
 void Positions::setCountFrom(const ParamInfo& parameter) {

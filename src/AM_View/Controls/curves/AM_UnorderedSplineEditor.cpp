@@ -271,8 +271,7 @@ void AM_UnorderedSplineEditor::loadCurveSet(std::span<const UnoSpline::Array> cu
         if (const ParamInfo* slot = descriptor_.findCurveParameter(viewInterface(), i)) {
             viewMan().history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
                 viewMan(), "Change Parameter", *slot, nullptr));
-            viewInterface().view_setParameter(static_cast<int>(slot->ParamID),
-                                              AM_PortValue::record(curve));
+            viewInterface().view_setParameter(slot->ParamID, AM_PortValue::record(curve));
         }
     }
     setEditCurveIndex(0, true);

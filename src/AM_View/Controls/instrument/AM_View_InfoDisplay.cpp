@@ -80,8 +80,8 @@ void AM_View_InfoDisplay::connectParameterPort(int port, const ParamInfo* parame
     for (int value = AM_PixelRect::truncate(version->minValue);
          static_cast<float>(value) <= version->maxValue && modeNames_.size() < maximumModes;
          ++value) {
-        const std::string text = formatValueString(
-            viewInterface().getValueString(static_cast<int>(version->ParamID), value));
+        const std::string text =
+            formatValueString(viewInterface().getValueString(version->ParamID, value));
         modeNames_.push_back(text + " mode");
     }
     if (!modeNames_.empty())

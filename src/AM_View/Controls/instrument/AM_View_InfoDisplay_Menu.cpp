@@ -39,7 +39,7 @@ public:
 
     void add(std::string_view name, bool isEnabled = true) {
         const float value = std::exchange(next_, next_ + 1.0f);
-        const int index = static_cast<int>(parameter_.ParamID);
+        const int index = parameter_.ParamID;
         const auto choose = [&engine = engine_, index, value] {
             engine.view_setParameter(index, value);
         };
@@ -145,8 +145,7 @@ std::optional<int> AM_View_InfoDisplay::getCoreValue(std::string_view name) cons
     const ParamInfo* parameter = findCoreParameter(name);
     if (!parameter)
         return std::nullopt;
-    return static_cast<int>(
-        viewInterface().getParameterValue(static_cast<int>(parameter->ParamID)));
+    return static_cast<int>(viewInterface().getParameterValue(parameter->ParamID));
 }
 
 void AM_View_InfoDisplay::addChannelEntries(AM_Menu::Menu& menu) const {

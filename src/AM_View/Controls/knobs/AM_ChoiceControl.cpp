@@ -241,8 +241,7 @@ std::vector<const ParamInfo*> AM_ChoiceControl::listFollowingParameters() const 
     }
     std::vector<const ParamInfo*> following;
     for (int distance = 1; distance <= mostFollowingParameters; ++distance) {
-        const ParamInfo* next =
-            viewInterface().getParamInfo(static_cast<int>(own->ParamID) + distance);
+        const ParamInfo* next = viewInterface().getParamInfo(own->ParamID + distance);
         if (!next || next->kind == ParamKind::target || next->moduleID != own->moduleID)
             break;
         if (next->kind == ParamKind::integer)

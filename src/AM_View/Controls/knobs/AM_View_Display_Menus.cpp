@@ -111,7 +111,7 @@ void AM_View_Display::addFollowingParameterMenus(AM_Menu::Menu& menu) {
     const AM_View_Interface& engine = viewInterface();
     int numEntries = 0;
     for (const ParamInfo* parameter : listFollowingParameters()) {
-        const auto id = static_cast<int>(parameter->ParamID);
+        const int id = parameter->ParamID;
         if (engine.hasConnectedControls(id))
             continue;
         AM_Menu::Menu& values = menu.addSubMenu(withoutSlotName(parameter->longName));
@@ -137,7 +137,7 @@ void AM_View_Display::addRecentTargets(AM_Menu::Menu& menu) {
         return;
     AM_Menu::Menu& recents = menu.addSubMenu("Assign Recent", AM_Menu::translated);
     for (const ParamInfo* target : targets) {
-        const auto index = static_cast<int>(target->ParamID);
+        const int index = target->ParamID;
         addChoice(recents, AM_STD::toText("%s: %s", getModuleName(*target), target->longName),
                   index, index == getWholeValue());
     }

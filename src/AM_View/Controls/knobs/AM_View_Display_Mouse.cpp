@@ -118,7 +118,7 @@ void AM_View_Display::mouseUp(vec2) {
 
 void AM_View_Display::dropBeamOn(AM_ViewControl& target) {
     if (const ParamInfo* parameter = target.findPortParamForModule(anyTargetRequest)) {
-        const auto index = static_cast<int>(parameter->ParamID);
+        const int index = parameter->ParamID;
         if (parameter->hasFlag(ParamFlag::midiLearn) && index != getWholeValue())
             send(index);
     } else if (target.acceptsModule(slotRequestOf(*this))) {

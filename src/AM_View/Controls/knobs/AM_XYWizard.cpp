@@ -82,7 +82,7 @@ bool AM_XYWizard::assign(const char* module, std::size_t axis, const Target& tar
                   second->longName, moved->longName);
     AM_STD::trace("setting %s to %f -> %s\n", selector->shortName, index, moved->longName);
     const AM_ValueRange range = AM_ValueRange::of(*moved);
-    const float present = engine_.getParameterValue(static_cast<int>(moved->ParamID));
+    const float present = engine_.getParameterValue(moved->ParamID);
     const auto offsetOf = [&](float percent) {
         return range.clamp(present + range.span() * percent / 100.0f) - present;
     };

@@ -112,7 +112,7 @@ void AM_ModSlot::clearModulationRoute(int destination) const {
 // ---- The matrix ----
 
 int readMatrixIndex(const AM_View_Interface& engine, const ParamInfo& parameter) {
-    return AM_PixelRect::truncate(engine.getParameterValue(static_cast<int>(parameter.ParamID)));
+    return AM_PixelRect::truncate(engine.getParameterValue(parameter.ParamID));
 }
 
 std::vector<AM_ModSlot> listMatrixSlots(AM_View_Interface& engine) {
@@ -131,7 +131,7 @@ std::vector<ModRouting> findModulationsFromSource(AM_View_Interface& engine, int
 std::vector<ModRouting> findModulationsToTarget(AM_View_Interface& engine, int parameterIndex) {
     std::vector<ModRouting> routings = listRoutings(engine);
     std::erase_if(routings, [&](const ModRouting& routing) {
-        return static_cast<int>(routing.target->ParamID) != parameterIndex;
+        return routing.target->ParamID != parameterIndex;
     });
     return routings;
 }
@@ -168,7 +168,7 @@ const ParamInfo* addModulationRoute(AM_View_Interface& engine, int source,
 void revealControlsOfParameter(const AM_View_Interface& engine, const ParamInfo& parameter) {
     // Turning a page may bind ports anew.
     std::vector<AM_ControlRef<>> controls;
-    for (const AM_Port* port : engine.getConnectedControls(static_cast<int>(parameter.ParamID)))
+    for (const AM_Port* port : engine.getConnectedControls(parameter.ParamID))
         controls.emplace_back(port->owner);
     for (AM_ViewControl* control : controls) {
         if (control)

@@ -53,7 +53,7 @@ void AM_View_ModClient::link(const ParamInfo* depth, AM_View_ModAssigner* assign
 }
 
 float AM_View_ModClient::readDepth() const {
-    return depth_ ? viewInterface().getParameterValue(static_cast<int>(depth_->ParamID)) : 0.0f;
+    return depth_ ? viewInterface().getParameterValue(depth_->ParamID) : 0.0f;
 }
 
 void AM_View_ModClient::checkMC_ModValueUpdate() {
@@ -141,8 +141,7 @@ void AM_View_ModClient::MC_adjustMatrixParameter(float delta) {
         return;
     }
     const float depth = readDepth() + delta * (isSpotFine_ ? fineScale : 1.0f);
-    viewInterface().view_setParameter(static_cast<int>(depth_->ParamID),
-                                      AM_ValueRange::of(*depth_).clamp(depth));
+    viewInterface().view_setParameter(depth_->ParamID, AM_ValueRange::of(*depth_).clamp(depth));
     invalidate();
 }
 
@@ -187,8 +186,8 @@ void AM_View_ModClient::MC_buildRemoveModulationMenu(AM_Menu::Menu& menu) {
     if (!parameter)
         return;
     std::optional<AM_Menu::Menu> removals = buildRemoveModulationMenu(
-        *this, findModulationsToTarget(viewInterface(), static_cast<int>(parameter->ParamID)),
-        RoutingEnd::source, [this] { return assigner_ && assigner_->showsMatrix(); });
+        *this, findModulationsToTarget(viewInterface(), parameter->ParamID), RoutingEnd::source,
+        [this] { return assigner_ && assigner_->showsMatrix(); });
     if (!removals)
         return;
     menu.addSeparator();

@@ -75,8 +75,7 @@ void AM_View_MetaRange::setParameterValue(int port, const AM_PortValue& value) {
 }
 
 float AM_View_MetaRange::read(const ParamInfo* parameter) const {
-    return parameter ? viewInterface().getParameterValue(static_cast<int>(parameter->ParamID))
-                     : 0.0f;
+    return parameter ? viewInterface().getParameterValue(parameter->ParamID) : 0.0f;
 }
 
 void AM_View_MetaRange::timer() {
@@ -108,7 +107,7 @@ void AM_View_MetaRange::send(Port port, float value) {
     if (port != targetPort)
         sendParameterValue(port, limited);
     else if (target_ && limited != targetValue_)
-        viewInterface().view_setParameter(static_cast<int>(target_->ParamID), limited);
+        viewInterface().view_setParameter(target_->ParamID, limited);
 }
 
 // ---- The mouse ----

@@ -28,7 +28,7 @@ const ParamInfo* AM_View_SnapshotDial::findParameter(const Link& link, int snaps
 }
 
 float AM_View_SnapshotDial::read(const ParamInfo& parameter) const {
-    return viewInterface().getParameterValue(static_cast<int>(parameter.ParamID));
+    return viewInterface().getParameterValue(parameter.ParamID);
 }
 
 void AM_View_SnapshotDial::copySnapshot(int snapshot) {
@@ -74,7 +74,7 @@ void AM_View_SnapshotDial::setProperty(std::string_view name, int id, std::strin
             viewInterface().findParameterByName(value.substr(0, colon), value.substr(colon + 1));
         links_.resize(std::max(links_.size(), index + 1));
         (name == "s_parameter" ? links_[index].first : links_[index].second) =
-            parameter ? static_cast<int>(parameter->ParamID) : -1;
+            parameter ? parameter->ParamID : -1;
     }
     AM_ViewControl::setProperty(name, id, value);
 }

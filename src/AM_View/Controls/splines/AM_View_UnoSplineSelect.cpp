@@ -259,7 +259,6 @@ void AM_View_UnoSplineSelect::addCurve(float position, NewCurve kind) {
     AM_STD::trace("Storing curve %s with so many points: %d", parameter->longName, curve.numPoints);
     viewMan().history().addUndoObject(
         std::make_unique<AM_ViewControl_ParameterUndo>(viewMan(), "Add Curve", *parameter, this));
-    viewInterface().view_setParameter(static_cast<int>(parameter->ParamID),
-                                      AM_PortValue::record(curve));
+    viewInterface().view_setParameter(parameter->ParamID, AM_PortValue::record(curve));
     axis_.add(slot, position);
 }

@@ -198,8 +198,7 @@ bool AM_View_UnoSplineSelect::forwardKey(char32_t key, unsigned modifiers) {
     const ParamInfo* parameter = getParamInfo(descriptorPort);
     if (!parameter)
         return false;
-    for (const AM_Port* port :
-         viewInterface().getConnectedControls(static_cast<int>(parameter->ParamID))) {
+    for (const AM_Port* port : viewInterface().getConnectedControls(parameter->ParamID)) {
         if (&port->owner->getType() != &type &&
             port->owner->getParentControl() == getParentControl())
             return port->owner->handleKeyEvent(key, modifiers);

@@ -178,8 +178,7 @@ void AM_View_MidiAssignMenu::saveCurrentControlAB_asDefault() {
         const ParamInfo* parameter =
             viewInterface().findParameterByName("PCore", control.parameter);
         const float controller =
-            parameter ? viewInterface().getParameterValue(static_cast<int>(parameter->ParamID))
-                      : -1.0f;
+            parameter ? viewInterface().getParameterValue(parameter->ParamID) : -1.0f;
         if (controller >= 0.0f && controller < static_cast<float>(names.size()))
             viewMan().preferences().setPreference(audioPreferenceSection, control.preference,
                                                   names[static_cast<std::size_t>(controller)], 0,

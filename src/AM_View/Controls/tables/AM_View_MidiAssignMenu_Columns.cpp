@@ -144,7 +144,7 @@ void AM_View_MidiAssignMenu::buildParameterMenu(AM_Menu::Menu& menu, int row) {
     for (const AssignableParameters::Module& module : parameters_.getModules()) {
         AM_Menu::Menu& list = parameters_.hasSingleModule() ? menu : menu.addSubMenu(module.name);
         for (const ParamInfo* parameter : module.parameters) {
-            const auto index = static_cast<int32_t>(parameter->ParamID);
+            const int32_t index = parameter->ParamID;
             addEdit(list, row, parameter->longName, hasParameter && current.parameter == index,
                     Completes::yes, [index](MidiAssign& assign) {
                         assign.parameter = index;

@@ -54,7 +54,7 @@ std::string_view AM_View_ModulationTable::nameSource(int source) const {
 }
 
 float AM_View_ModulationTable::readValue(const ParamInfo& parameter) const {
-    return viewInterface().getParameterValue(static_cast<int>(parameter.ParamID));
+    return viewInterface().getParameterValue(parameter.ParamID);
 }
 
 int AM_View_ModulationTable::readSource(const ParamInfo& selector) const {
@@ -62,7 +62,7 @@ int AM_View_ModulationTable::readSource(const ParamInfo& selector) const {
 }
 
 void AM_View_ModulationTable::writeValue(const ParamInfo& parameter, float value) {
-    viewInterface().view_setParameter(static_cast<int>(parameter.ParamID), value);
+    viewInterface().view_setParameter(parameter.ParamID, value);
     updateRows();
 }
 

@@ -38,13 +38,13 @@ public:
         if (!held_)
             return false;
         table_.noteForUndo(*held_);
-        engine_.notifyHostParameterChange(static_cast<int>(held_->ParamID), true);
+        engine_.notifyHostParameterChange(held_->ParamID, true);
         return DragFloatValueInteraction::mouseDown(point, modifiers, row);
     }
 
     void mouseUp() override {
         if (const ParamInfo* depth = std::exchange(held_, nullptr))
-            engine_.notifyHostParameterChange(static_cast<int>(depth->ParamID), false);
+            engine_.notifyHostParameterChange(depth->ParamID, false);
     }
 
     void doubleClick(int row) override {

@@ -15,7 +15,7 @@ void randomize(AM_AudioMan& instance, uint32_t seed) {
     std::mt19937 random(seed);
     AM_ParaMan& manager = *instance.getParaMan();
     for (const ParamInfo& info : manager.getTable()) {
-        const int32_t index = static_cast<int32_t>(info.ParamID);
+        const int32_t index = info.ParamID;
         if (info.kind == ParamKind::complex || info.kind == ParamKind::meter ||
             info.hasFlag(ParamFlag::hidden | ParamFlag::readOnly))
             continue;
