@@ -9,10 +9,12 @@
 //           {"Bipolar", isBipolar_, false},               // bool: default
 //           {"Caption", caption_, 63},                    // std::string: its capacity, and a
 //                                                         // default if it has one
-//           // A last argument makes it a setting that the inspector doesn't show:
-//           {"Dimming", dims_, noYesWords, false, switchInMenu("Dimming")},
-//           {"clientpane", pane_, {.menu = "Attach Pane", .id = 1}},  // an AM_ControlRef
-//           {"ActionID", command_, AM_HexCode(), {.id = 1}},
+//           // The inspector doesn't show these:
+//           {"Dimming", dims_, noYesWords, false},        // bool: the words of scripts, default
+//           {"ActionID", command_, AM_HexCode()},         // int: in hexadecimal
+//           {"partner", partner_},                        // AM_ControlRef; include its class
+//           // A last argument, an AM_SettingUse, says what becomes of any row:
+//           {"iterate", iterates_, noYesWords, false, switchInMenu("Iterate")},
 //       };
 //   }
 //   Dial::Dial(...) { dialProperties().reset(); }
@@ -42,10 +44,12 @@ inline constexpr std::string_view directionNames[] = {"horizontal", "vertical"};
 
 // What becomes of a row.
 struct AM_SettingUse {
-    std::string_view menu = {};  // its switch or sub-menu in the GUI editor's menu
-    int id = 0;                  // of its record
-    bool early = false;          // written with the control, not once all controls exist
-    bool always = false;         // written at its default too
+    // Its entry in the GUI editor's menu, for a switch, for named values (a sub-menu), and for
+    // another control (a sub-menu of the panes with layers).
+    std::string_view menu = {};
+    int id = 0;           // of its record
+    bool early = false;   // written with the control, not once all controls exist
+    bool always = false;  // written at its default too
     bool cloned = true;
     bool inspected = false;  // shown by the inspector, and copied with a control's looks
 };
@@ -108,7 +112,7 @@ public:
 
     template <typename Whole>
     requires isWhole<Whole> AM_View_Property(std::string_view name, Whole& member, AM_HexCode code,
-                                             AM_SettingUse use)
+                                             AM_SettingUse use = {})
         : AM_View_Property(Kind::code, name, member, 0.0f, 0.0f,
                            static_cast<float>(code.defaultValue), 1.0f, use) {}
 
@@ -118,7 +122,7 @@ public:
 
     // Of the words, only that of the changed state is ever needed.
     AM_View_Property(std::string_view name, bool& member, AM_ValueNames words, bool defaultValue,
-                     AM_SettingUse use)
+                     AM_SettingUse use = {})
         : AM_View_Property(name, member, defaultValue, use) {
         valueNames = words;
     }
@@ -138,8 +142,8 @@ public:
 
     // Another control, by its name: an AM_ControlRef, which clones start without.
     template <typename Reference>
-    requires requires(Reference& reference) { reference->getName(); }
-    AM_View_Property(std::string_view name, Reference& member, AM_SettingUse use)
+    requires requires(Reference& reference) { reference.operator->(); }
+    AM_View_Property(std::string_view name, Reference& member, AM_SettingUse use = {})
         : kind(Kind::control),
           name(name),
           use(use),

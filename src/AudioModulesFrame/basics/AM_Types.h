@@ -144,7 +144,7 @@ inline constexpr uint32_t remembersView = 0x80000;    // how the user has left t
 //     constexpr ParamInfo parameters[] = {
 //         {"Oct", "Octave", integer, 0, 3, 1, ParamFlag::automatable, octaveNames},
 //         {"Freq", "Frequency", continuous, -12, 12, 0, ParamFlag::knob},
-//         {"BassG", "Bass Gain", continuous, -18, 18, 0, ParamFlag::knob}.withUnit(decibel),
+//         ParamInfo("Time", "Time", continuous, 0, 9, 1, ParamFlag::knob).withCurve(0.3f),
 //     };
 //
 // A name that doesn't fit fails the build there. The parameter manager copies the rows of all
@@ -163,7 +163,7 @@ struct ParamInfo {
     uint32_t flags = 0;             // ParamFlag
     uint32_t hostFlags = 0;         // ParamHostFlag
     uint32_t alternativeUnits = 0;  // one bit for each UnitType that views may convert to
-    uint32_t hostOrder = 0;         // sort key of the published order
+    uint32_t hostOrder = 0;         // sort key where the product has no list of public ones
     ValueNames valueNames;          // empty: the module may still build a list, see getValueNames
     std::string_view listKey;       // in AM_MenuRegistry, with ParamHostFlag::namedList
 
@@ -198,7 +198,7 @@ struct ParamInfo {
         complexType = type;
     }
 
-    // Further fields of a row, as in {...}.withOrder(6000).
+    // Further fields of a row, as in ParamInfo(...).withUnit(UnitType::decibel).
     constexpr ParamInfo withAlias(std::string_view alias) const {
         ParamInfo copy = *this;
         size_t end = 0;

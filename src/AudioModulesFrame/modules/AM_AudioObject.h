@@ -250,7 +250,7 @@ protected:
     template <const auto& table, auto last>
     void setParameterTable() {
         static_assert(std::size(table) == static_cast<size_t>(last) + 1,
-                      "the enum and the table have the same number of parameters");
+                      "setParameterTable names the enum's last name, and each has its row");
         static_assert(std::end(table)[-1].shortName[0] != '\0', "the table has all its rows");
         setParameterTable(std::span<const ParamInfo>(table));
     }

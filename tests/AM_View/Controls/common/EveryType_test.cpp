@@ -21,11 +21,9 @@ std::string neighbours() {
     return skin;
 }
 
-// Their clones start without partners and without some switches.
-const std::set<std::string> clonedInPart{
-    "ControlLink",     "Button On-Off",  "Display",     "Label",       "LayerSelector",  "Meter",
-    "Slider",          "Grid",           "InfoDisplay", "RangeSlider", "MidiAssignMenu", "Palette",
-    "SegmentEnvelope", "ModulationTable"};
+// Their clones lack more than their rows say.
+const std::set<std::string> clonedInPart{"Meter",       "Grid",    "InfoDisplay",
+                                         "RangeSlider", "Palette", "ModulationTable"};
 
 // Without the line that makes the control, and with "It" for its name.
 Lines settingsOf(AM_ViewControl& control) {
@@ -39,6 +37,18 @@ Lines settingsOf(AM_ViewControl& control) {
         if (const auto at = line.find(own);
             at != line.npos && line.find("'prototype'") == line.npos)
             lines.push_back(line.replace(at, own.size(), "control='It'"));
+    }
+    return lines;
+}
+
+// Without those whose row says that clones don't take them over.
+Lines clonedSettingsOf(AM_ViewControl& control) {
+    Lines lines = settingsOf(control);
+    for (const AM_View_Property& row : control.getPropertyDescriptions()) {
+        const std::string name = " name='" + std::string(row.name) + "' ";
+        if (!row.use.cloned)
+            std::erase_if(lines,
+                          [&](const std::string& line) { return line.find(name) != line.npos; });
     }
     return lines;
 }
@@ -123,7 +133,7 @@ TEST(EveryType, WhatItsMenusSetIsSavedAndCloned) {
         bench.run([&] {
             const Lines cloned = settingsOf(*bench.it.clone());
             if (!clonedInPart.contains(type)) {
-                EXPECT_EQ(cloned, settings) << "clone";
+                EXPECT_EQ(cloned, clonedSettingsOf(bench.it)) << "clone";
             }
         });
         bench.close();

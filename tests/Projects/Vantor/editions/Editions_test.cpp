@@ -84,8 +84,10 @@ TEST(Editions, SetUpOnlyWhatTheyHave) {
     TraceText trace;
     for (const Edition edition : allEditions)
         const EditionPlayer player(edition);
-    EXPECT_THAT(trace.take(), AllOf(Not(HasSubstr("couldn't")), Not(HasSubstr("Couldn't")),
-                                    Not(HasSubstr("failed")), Not(HasSubstr("running order"))));
+    std::istringstream lines(trace.take());
+    for (std::string line; std::getline(lines, line);)
+        EXPECT_THAT(line, AllOf(Not(HasSubstr("couldn't")), Not(HasSubstr("Couldn't")),
+                                Not(HasSubstr("failed")), Not(HasSubstr("running order"))));
 }
 
 TEST(Editions, RenderEveryModuleThatIsAdded) {
@@ -136,7 +138,8 @@ TEST(Editions, SourcesHaveTheirMenuNumbers) {
             offered.insert(item.value);
             for (const auto& [text, source] : sourcesOfItems) {
                 if (item.name == text) {
-                    EXPECT_EQ(player.engine.findModSource(source), item.value) << name << source;
+                    EXPECT_EQ(player.engine.findModSource(source), item.value)
+                        << name << ": " << source << " has moved";
                 }
             }
         }
@@ -145,7 +148,8 @@ TEST(Editions, SourcesHaveTheirMenuNumbers) {
                   AM_MenuRegistry::findItem(*menu, "Aftertouch")->value);
         const size_t numHidden = edition == Edition::vantor5 ? 1 : 0;  // "Host Sync Phase"
         EXPECT_EQ(offered.size() - 1 + numHidden,
-                  static_cast<size_t>(player.engine.getNumModSources()));
+                  static_cast<size_t>(player.engine.getNumModSources()))
+            << name << ": a source has no line in ProductRecords.cpp";
     }
 }
 
