@@ -211,64 +211,27 @@ void reassignChildren(AM_ViewControl& parent, int module) {
 // ---- Properties ----
 
 // An entry's action: it runs only while the owner lives.
-template <typename Change>
-auto changing(AM_ViewControl& owner, const AM_View_Property& row, Change change) {
-    return [&owner, row, change] {
+auto changingTo(AM_ViewControl& owner, const AM_View_Property& row, double number) {
+    return [&owner, row, number] {
         owner.invalidate();  // with the paint bounds of both values
-        change(row);
+        row.setNumber(number);
         owner.propertyChanged(row.name);
         owner.invalidate();
     };
 }
 
-auto changingTo(AM_ViewControl& owner, const AM_View_Property& row, double number) {
-    return changing(owner, row, [number](const AM_View_Property& each) { each.setNumber(number); });
-}
-
-// The panes that have layers.
-void addPaneChoices(AM_ViewControl& owner, const AM_View_Property& row, int menu) {
-    owner.getHost()->forEach(AM_TYPE_ViewControl, [&](AM_Object& object) {
-        auto* pane = dynamic_cast<AM_ViewControl*>(&object);
-        if (!pane || !pane->isPane() || pane->getNumLayers() <= 1 || pane->isDisposed())
-            return;
-        const auto attach = [pane = AM_ControlRef<>(pane)](const AM_View_Property& each) {
-            each.setControl(pane);
-        };
-        addMenuAction(owner, pane->getName(), changing(owner, row, attach),
-                      AM_Menu::checkMark(pane == row.getControl()), menu);
-    });
-}
-
-void addNamedChoices(AM_ViewControl& owner, const AM_View_Property& row, int menu) {
-    for (int value = 0; const std::string_view name : row.valueNames) {
-        addMenuAction(owner, name, changingTo(owner, row, value),
-                      AM_Menu::checkMark(value == row.getNumber()), menu);
-        ++value;
-    }
-}
-
 void addPropertyEntry(AM_ViewControl& owner, const AM_View_Property& row) {
+    const double number = row.getNumber();
     if (row.kind == AM_View_Property::Kind::yesNo) {
-        const bool isOn = row.getNumber() != 0.0;
+        const bool isOn = number != 0.0;
         addMenuAction(owner, row.use.menu, changingTo(owner, row, !isOn), AM_Menu::checkMark(isOn));
         return;
     }
     const int menu = owner.viewMan().menus().addSubMenu(AM_Menu::rootMenu, row.use.menu);
-    if (row.kind == AM_View_Property::Kind::control)
-        addPaneChoices(owner, row, menu);
-    else
-        addNamedChoices(owner, row, menu);
-}
-
-// The attached panes stand first.
-void addPropertyEntries(AM_ViewControl& owner) {
-    const AM_Properties properties = owner.getPropertyDescriptions();
-    for (const bool attaches : {true, false}) {
-        owner.viewMan().menus().addMenuSeparator();
-        for (const AM_View_Property& row : properties) {
-            if (!row.use.menu.empty() && (row.kind == AM_View_Property::Kind::control) == attaches)
-                addPropertyEntry(owner, row);
-        }
+    for (int value = 0; const std::string_view name : row.valueNames) {
+        addMenuAction(owner, name, changingTo(owner, row, value),
+                      AM_Menu::checkMark(value == number), menu);
+        ++value;
     }
 }
 
@@ -278,7 +241,11 @@ bool AM_ViewControl::showEditMenu(vec2 point) {
     viewMan_.menus().beginMenu(this, point, editMenuContext);
     viewMan_.menus().addMenuItem(0, 0, getName());
     buildEditMenu();
-    addPropertyEntries(*this);
+    viewMan_.menus().addMenuSeparator();
+    for (const AM_View_Property& row : getPropertyDescriptions()) {
+        if (!row.use.menu.empty())
+            addPropertyEntry(*this, row);
+    }
     return viewMan_.menus().popupMenu();
 }
 

@@ -44,18 +44,17 @@ inline constexpr std::string_view directionNames[] = {"horizontal", "vertical"};
 
 // What becomes of a row.
 struct AM_SettingUse {
-    // Its entry in the GUI editor's menu, for a switch, for named values (a sub-menu), and for
-    // another control (a sub-menu of the panes with layers).
+    // Its entry in the GUI editor's menu: a switch, or a sub-menu of named values.
     std::string_view menu = {};
-    int id = 0;           // of its record
-    bool early = false;   // written with the control, not once all controls exist
-    bool always = false;  // written at its default too
+    int id = 0;                        // of its record
+    bool early = false;                // written with the control, not once all controls exist
+    std::optional<bool> written = {};  // otherwise while it differs from its default
     bool cloned = true;
     bool inspected = false;  // shown by the inspector, and copied with a control's looks
 };
 inline constexpr AM_SettingUse propertyUse{.inspected = true};
-inline constexpr AM_SettingUse fixedUse{.early = true, .always = true};
-inline constexpr AM_SettingUse directionUse{.menu = "vertical", .early = true, .always = true};
+inline constexpr AM_SettingUse fixedUse{.early = true, .written = true};
+inline constexpr AM_SettingUse directionUse{.menu = "vertical", .early = true, .written = true};
 constexpr AM_SettingUse propertyInMenu(std::string_view title) {
     return {.menu = title, .inspected = true};
 }
@@ -137,7 +136,8 @@ public:
           defaultText(defaultText),
           use(use),
           member_(&member) {
-        this->use.always |= use.inspected;
+        if (use.inspected)
+            this->use.written = true;
     }
 
     // Another control, by its name: an AM_ControlRef, which clones start without.
@@ -178,7 +178,7 @@ public:
 
     bool isDefault() const;
     // Writers leave the others out.
-    bool isWritten() const { return use.always || !isDefault(); }
+    bool isWritten() const { return use.written.value_or(!isDefault()); }
     void reset() const;
 
     Kind kind;

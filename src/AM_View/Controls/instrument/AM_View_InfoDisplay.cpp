@@ -332,7 +332,7 @@ AM_Properties AM_View_InfoDisplay::getPropertyDescriptions() {
         {"topOffset", topOffset_, -1, 1, 0.05f, 0.01f},
         {"bottomOffset", bottomOffset_, -1, 1, 0.5f, 0.01f},
         {"bigOffset", bigOffset_, -1, 1, -0.1f, 0.01f},
-        {"infodisplaytype", infoMask_, AM_HexCode{0xFFFF}, {.always = true}},
+        {"infodisplaytype", infoMask_, AM_HexCode{0xFFFF}, {.written = true}},
         {"channel", offersChannels_, anyIsChannel, false, {.menu = channelEntry}},
     };
     return AM_FontControl::getPropertyDescriptions() + own;

@@ -125,7 +125,7 @@ AM_Properties AM_View_Display::displayProperties() {
         {"inactiveValue", inactiveValue_, -100, 100, 0},
         {"only On-Off Feedback", showsOnlyOnOff_, false},
         {"Drag Mode", dragMode_, dragModeNames, DragMode::automatic},
-        {"clientpane", clientPane_, {.menu = "Attach Pane", .id = 1}},
+        {"clientpane", clientPane_, {.id = 1}},
     };
 }
 
@@ -137,10 +137,7 @@ void AM_View_Display::setProperty(std::string_view name, int id, std::string_vie
     AM_ChoiceControl::setProperty(name, id, value);
     if (name == "forceDrag")
         dragMode_ = DragMode::forceDrag;
-}
-
-void AM_View_Display::propertyChanged(std::string_view name) {
-    if (name == "clientpane" && getParamInfo())
+    else if (name == "clientpane" && getParamInfo())
         choiceChanged();
 }
 

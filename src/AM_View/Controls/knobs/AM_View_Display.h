@@ -37,7 +37,8 @@ public:
     void setProperty(std::string_view name, int id, std::string_view value) override;
     void copySettingsTo(AM_ViewControl& clone) override;
     void addContextMenuItems(AM_Menu::Menu& menu) override;
-    void propertyChanged(std::string_view name) override;
+    void buildEditMenu() override;
+    bool executeMenuCommand(const AM_MenuChoice& choice) override;
 
 protected:
     void choiceChanged() override;

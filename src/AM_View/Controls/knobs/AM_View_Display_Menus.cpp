@@ -182,3 +182,18 @@ void AM_View_Display::addContextMenuItems(AM_Menu::Menu& menu) {
     addAttachPaneMenu(menu, clientPane_);
     AM_ChoiceControl::addContextMenuItems(menu);
 }
+
+void AM_View_Display::buildEditMenu() {
+    AM_ChoiceControl::buildEditMenu();
+    viewMan().menus().addMenuSeparator();
+    addAttachPaneEntries(*this, clientPane_);
+}
+
+// The pane turns to the value's page with the next value, not under the GUI editor's hands.
+bool AM_View_Display::executeMenuCommand(const AM_MenuChoice& choice) {
+    if (choice.context != editMenuContext || choice.entry.command() != ControlCommand::attachPane)
+        return AM_ChoiceControl::executeMenuCommand(choice);
+    clientPane_ = dynamic_cast<AM_View_Pane*>(choice.entry.pointer<AM_ViewControl>());
+    invalidate();
+    return true;
+}

@@ -17,7 +17,7 @@ namespace {
 constexpr std::string_view workbenchColours[] = {"Background"};
 constexpr std::string_view workbenchGraphics[] = {"GraphicControlBackground", "EditImage"};
 constexpr float stripHeight = 40.0f;
-constexpr AM_SettingUse blendModeUse{.early = true, .always = true, .cloned = false};
+constexpr AM_SettingUse blendModeUse{.early = true, .written = true, .cloned = false};
 
 constexpr uint32_t addGraphicCommand = 4;
 enum WorkbenchItem : uint32_t { newStack = 500, newFolder, chooseStack, newAdjustment };

@@ -183,7 +183,7 @@ void AM_View_Meter::drawSurround(AM_Context& context) {
 // ---- Scripts and the GUI editor ----
 
 AM_Properties AM_View_Meter::getPropertyDescriptions() {
-    const AM_SettingUse lampUse{.early = true, .always = isRunningLight_};
+    const AM_SettingUse lampUse{.early = true, .written = isRunningLight_};
     return {
         {"direction", isVertical_, directionNames, false, directionUse},
         {"ModuleUpdate", updatesModule_, anyIsYes, false, updateUse},

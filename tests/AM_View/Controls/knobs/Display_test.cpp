@@ -119,6 +119,16 @@ TEST(Display, ItsPaneFollowsEvenWhenBothShareTheParameter) {
     EXPECT_EQ(rig.control("Book").getCurrentLayer(), 0);
 }
 
+TEST(Display, APaneThatIsAttachedTurnsWithTheNextValue) {
+    KnobRig rig(KnobRig::book() + display("LayMem:LayMem1"));
+    rig.set("LayMem:LayMem1", 2);
+    rig.user().choose("Attach Pane/Book");
+    rig.run([&] { rig.control("Display").showEditMenu({}); });
+    EXPECT_EQ(rig.control("Book").getCurrentLayer(), 0);
+    rig.set("LayMem:LayMem1", 1);
+    EXPECT_EQ(rig.control("Book").getCurrentLayer(), 1);
+}
+
 TEST(Display, ADestinationIsPickedWithABeam) {
     KnobRig rig(
         display("MM1:Dest1") + KnobRig::knob("Filter:Reso") +

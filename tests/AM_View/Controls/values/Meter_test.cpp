@@ -42,6 +42,10 @@ TEST(Meter, ClonedLampsFormARunningLight) {
     for (const int index : {0, 1, 2, 3})
         EXPECT_EQ(rig.pixel({50, 10 + 30.0f * index}) == lit, index == 2) << index;
     EXPECT_THAT(expectRecordsSurvive(recordsOfPage(rig)), testing::HasSubstr("value='3.00'"));
+
+    rig.user().choose("RunningLight");
+    rig.run([&] { lamp->showEditMenu({}); });
+    EXPECT_THAT(recordsOfPage(rig), testing::Not(testing::HasSubstr("value='3.00'")));
 }
 
 TEST(Meter, MarksFollowTheirRecordInTheirOwnColourOrTheOneBefore) {
