@@ -189,10 +189,8 @@ private:
 
 }  // namespace ZIP
 
-// Whether an archive lists so many entries, some ten thousand, that a host which waits for their
-// list would falter; and so many, some hundred thousand, that no reader opens it. Folders pass.
-bool isSlowToOpen(const path& archive);
-bool isTooLongToOpen(const path& archive);
+// How many bytes a zip file's list of entries has, which is read whole to open it; 0 for folders.
+std::uint64_t measureListing(const path& archive);
 // CRC-32 of a file's contents; nothing when it can't be read.
 std::optional<std::uint32_t> checksumOf(const path& file);
 // True when any part of an entry's name begins with a dot.

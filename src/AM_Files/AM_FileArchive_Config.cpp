@@ -15,6 +15,13 @@ namespace {
 
 constexpr std::uint64_t longestConfig = 1 << 20;
 
+// Without what is nested deeper than any key that is known.
+json parseConfig(std::string_view text) {
+    constexpr int deepest = 2;
+    return json::parse(text,
+                       [](int depth, json::parse_event_t, json&) { return depth <= deepest; });
+}
+
 enum class ValueKind { text, list, version, integer };
 
 struct KeyInfo {
@@ -204,7 +211,7 @@ void readConfig(Reader& reader) {
         return;
     json config;
     try {
-        config = json::parse(file->text());
+        config = parseConfig(file->text());
     } catch (const json::exception& error) {
         AM_STD::traceFormat("Error: config file malformed - {}", error.what());
         return;
@@ -231,7 +238,7 @@ void findConfigFile(Reader& reader, VerifyReport& report) {
     report.notes.push_back(fmt::format("'{}' found.", configFileName));
     json config;
     try {
-        config = json::parse(file->text());
+        config = parseConfig(file->text());
     } catch (const json::exception& error) {
         report.errors.push_back(fmt::format("config: file malformed: '{}'", error.what()));
         return;

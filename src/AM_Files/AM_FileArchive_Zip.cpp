@@ -14,6 +14,7 @@ using AM_FilesystemSupport::withForwardSlashes;
 
 namespace {
 
+constexpr std::uint64_t longestListing = 16 << 20;  // some hundred thousand entries
 constexpr double progressStep = 0.005;
 constexpr zip_uint32_t compressionLevel = 6;  // libzip's own 9 takes far longer and gains little
 
@@ -64,7 +65,7 @@ Reader::~Reader() {
 }
 
 bool Reader::open(const path& archive, bool /*includeRoot*/, const Filter& filter) {
-    const bool isTooLong = isTooLongToOpen(archive);
+    const bool isTooLong = measureListing(archive) > longestListing;
     zip_t* opened = isTooLong ? nullptr : openZip(archive, 0);
     if (!opened) {
         lastError_ = isTooLong ? "It holds too many files." : "It is damaged or no zip file.";

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <optional>
 #include <string>
 
 namespace AM_FileArchive {
@@ -14,8 +15,8 @@ namespace {
 // has a second, larger record, and between the two a locator that says where that begins.
 constexpr std::string_view endMark = "PK\5\6", locatorMark = "PK\6\7", largeEndMark = "PK\6\6";
 constexpr std::size_t endLength = 22, locatorLength = 20, largeEndLength = 56;
-constexpr std::size_t longestComment = 0xFFFF;  // behind the end record
-constexpr std::uint64_t saidInLargeRecord = 0xFFFFFFFF;
+constexpr std::size_t shortestEntry = 46;
+constexpr std::size_t longestComment = 0x10000;  // behind the end record, as libzip has it
 
 class Bytes {
 public:
@@ -40,15 +41,20 @@ std::uint64_t numberAt(std::string_view record, std::size_t position, std::size_
     return AM_STD::readLittleEndian(record.substr(position, numBytes));
 }
 
-std::uint64_t lengthInLargeRecord(Bytes& file, std::string_view locator) {
+std::optional<std::uint64_t> lengthInLargeRecord(Bytes& file, std::string_view locator) {
+    if (!locator.starts_with(locatorMark))
+        return std::nullopt;
     const std::string record = file.read(numberAt(locator, 8, 8), largeEndLength);
-    return record.size() == largeEndLength && record.starts_with(largeEndMark)
-               ? numberAt(record, 40, 8)
-               : 0;
+    if (record.size() < largeEndLength || !record.starts_with(largeEndMark))
+        return std::nullopt;
+    return numberAt(record, 40, 8);
 }
 
-// libzip tries every end record that it finds, and a hostile file may have thousands.
-std::uint64_t listingLength(const path& archive) {
+}  // namespace
+
+// libzip tries every end record that it finds, and a hostile file may have thousands. For each it
+// first makes room for as many entries as the record announces.
+std::uint64_t measureListing(const path& archive) {
     std::error_code error;
     if (!std::filesystem::is_regular_file(archive, error))
         return 0;
@@ -60,25 +66,14 @@ std::uint64_t listingLength(const path& archive) {
     std::uint64_t sum = 0;
     for (std::size_t at = tail.find(endMark); at != tail.npos && at + endLength <= tail.size();
          at = tail.find(endMark, at + 1)) {
-        std::uint64_t length = numberAt(tail, at + 12, 4);
+        const std::uint64_t announced =
+            std::max(numberAt(tail, at + 12, 4), numberAt(tail, at + 10, 2) * shortestEntry);
         const std::string_view locator =
             at < locatorLength ? "" : tail.substr(at - locatorLength, locatorLength);
-        if (locator.starts_with(locatorMark))
-            length = std::max(length == saidInLargeRecord ? 0 : length,
-                              lengthInLargeRecord(file, locator));
+        const std::uint64_t length = lengthInLargeRecord(file, locator).value_or(announced);
         sum += std::min(length, file.length());  // a longer one is refused unread
     }
     return sum;
-}
-
-}  // namespace
-
-bool isSlowToOpen(const path& archive) {
-    return listingLength(archive) > 1 << 20;
-}
-
-bool isTooLongToOpen(const path& archive) {
-    return listingLength(archive) > 16 << 20;
 }
 
 }  // namespace AM_FileArchive

@@ -3,6 +3,7 @@
 
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Characters.h"
+#include "AM_STD/AM_Trace.h"
 #include "AM_View/svg/AM_SvgPathBuilder.h"
 #include "AM_View/svg/AM_SvgValues.h"
 
@@ -178,10 +179,7 @@ private:
         std::erase_if(paths, [](const AM_SvgPath& path) {
             return !std::ranges::all_of(path.points, &vec2::isFinite);
         });
-        for (const AM_SvgPath& path : paths) {
-            numSegments_ += path.countSegments();
-        }
-        if (paths.empty() || numSegments_ > mostSegments) {
+        if (paths.empty() || effort_ > mostEffort) {
             return;
         }
         const float width = parseSvgLength(style.strokeWidth, viewDiagonal()).value_or(1.0f);
@@ -193,6 +191,32 @@ private:
              .opacity = parseSvgLength(style.opacity, 1.0f).value_or(1.0f),
              .isEvenOdd = style.fillRule == "evenodd",
              .paths = std::move(paths)});
+        effort_ += effortOf(document_.shapes.back());
+        if (effort_ > mostEffort) {
+            document_.shapes.pop_back();
+            AM_STD::trace("An SVG takes too long to paint; only its first %d shapes are shown",
+                          document_.shapes.size());
+        }
+    }
+
+    // How long the shape takes to paint, in lines across the picture: an outline takes time for its
+    // length, which also bounds its area, and a stroke at each corner for its width. Colours count
+    // since long gradients take time and memory.
+    float effortOf(const AM_SvgShape& shape) const {
+        constexpr float sizeOfUnsized = 300.0f, coloursPerLine = 1000.0f;
+        const float size = vec2{document_.width, document_.height}.length();
+        const auto inLines = [&](float length) {
+            return std::min(1.0f, length / (size > 0.0f ? size : sizeOfUnsized));
+        };
+        const float corner = shape.stroke.empty() ? 0.0f : inLines(shape.strokeWidth);
+        float effort = static_cast<float>(shape.fill.size() + shape.stroke.size()) / coloursPerLine;
+        for (const AM_SvgPath& path : shape.paths) {
+            for (std::size_t i = 1; i < path.points.size(); ++i) {
+                effort += inLines((path.points[i] - path.points[i - 1]).length());
+            }
+            effort += corner * static_cast<float>(path.countSegments());
+        }
+        return effort;
     }
 
     AM_SvgPaint readPaint(std::string_view text, const SvgStyle& style) const {
@@ -237,10 +261,10 @@ private:
     }
 
     static constexpr std::size_t longestName = 63;
-    static constexpr std::size_t mostSegments = 20'000;  // what follows would take long to paint
+    static constexpr float mostEffort = 3000.0f;  // about a second
 
     AM_SvgDocument document_;
-    std::size_t numSegments_ = 0;
+    float effort_ = 0.0f;
     vec2 viewSize_;
     std::map<std::string_view, pugi::xml_node> gradients_;
 };

@@ -36,6 +36,6 @@ struct AM_SvgDocument {
 };
 
 // Reads paths, the basic shapes, groups and gradients; not texts, pictures, references, clips or
-// style sheets. What is damaged is left out, and so is what comes after 20,000 segments. Any
-// thread.
+// style sheets. What is damaged is left out, and so is what would take more than about a second to
+// paint. Any thread.
 AM_SvgDocument parseSvgText(std::string_view text);

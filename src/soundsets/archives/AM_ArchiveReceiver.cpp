@@ -84,7 +84,15 @@ void AM_ArchiveReceiver::dragOver(AM_DragDrop::Session& session) {
 }
 
 bool AM_ArchiveReceiver::check(const Paths& archives, const Paths& folders) {
-    const auto passes = std::bind_front(&AM_ArchiveReceiver::checkSoundset, this);
+    // The host waits. What would take long is left to the install, which checks it on its own
+    // thread.
+    constexpr std::uint64_t longestListings = 1 << 20;
+    std::uint64_t length = 0;
+    const auto passes = [&](const std::filesystem::path& source) {
+        label_ = AM_FilesystemSupport::withoutTrailingSeparator(source).stem();
+        length += AM_FileArchive::measureListing(source);
+        return length > longestListings || checkSoundset(source);
+    };
     archives_ = archives;
     folders_ = folders;
     isAccepted_ = std::ranges::all_of(archives, passes) && std::ranges::all_of(folders, passes);
@@ -92,9 +100,6 @@ bool AM_ArchiveReceiver::check(const Paths& archives, const Paths& folders) {
 }
 
 bool AM_ArchiveReceiver::checkSoundset(const std::filesystem::path& source) {
-    label_ = AM_FilesystemSupport::withoutTrailingSeparator(source).stem();
-    if (AM_FileArchive::isSlowToOpen(source))
-        return true;  // the install checks it on its own thread
     const auto reader = AM_FileArchive::createReader(source);
     if (!reader) {
         AM_STD::traceFormat("ERROR: no reader for path '{}'", source);

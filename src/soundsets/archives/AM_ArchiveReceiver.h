@@ -30,7 +30,7 @@ public:
     bool timerCallback() override;
 
     // False when one isn't made for this plug-in. Only what has passed here is ever worked on, and
-    // what is slow to open passes.
+    // what would take long to open passes.
     bool check(const Paths& archives, const Paths& folders);
     bool startInstall();
 

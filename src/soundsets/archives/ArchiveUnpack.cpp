@@ -10,12 +10,20 @@ namespace AM_FileArchive {
 
 namespace {
 
-std::unique_ptr<Reader> openForUnpacking(const path& archive) {
+void tellWhyNot(const std::string& reason, PackThreadContext& context) {
+    AM_STD::traceText("ERROR: unpack failed, " + reason);
+    context.askGui(
+        [&reason](AM_ViewMan& viewMan) { PresetPrompts(viewMan).tell("Error", reason); });
+}
+
+std::unique_ptr<Reader> openForUnpacking(const path& archive, PackThreadContext& context) {
     std::unique_ptr<Reader> reader = createReader(archive);
     if (!reader)
         AM_STD::traceFormat("ERROR: unpack failed, source path '{}' has no reader.", archive);
     else if (!reader->open(archive))
-        AM_STD::traceFormat("ERROR: unpack failed, source path '{}' could not be loaded.", archive);
+        tellWhyNot(AM_STD::formatLogText("'{}' can't be opened. {}", archive.filename(),
+                                         reader->getLastError()),
+                   context);
     else
         return reader;
     return nullptr;
@@ -23,11 +31,9 @@ std::unique_ptr<Reader> openForUnpacking(const path& archive) {
 
 bool hasRoom(const Reader& reader, const path& parent, PackThreadContext& context) {
     const auto lack = findLackOfRoom(reader.getPath(), sumSizes(reader.getEntries()), parent);
-    if (!lack)
-        return true;
-    AM_STD::traceText("ERROR: unpack failed, " + *lack);
-    context.askGui([&lack](AM_ViewMan& viewMan) { PresetPrompts(viewMan).tell("Error", *lack); });
-    return false;
+    if (lack)
+        tellWhyNot(*lack, context);
+    return !lack;
 }
 
 // Where the trash refuses the old folder, the entries are written into it.
@@ -90,7 +96,7 @@ void unpackArchive(const path& archive, const path& parent, PackThreadContext& c
     const bool hasName = !folderName.empty() && folderName != "." && folderName != "..";
     const path destination = parent / folderName;
 
-    const std::unique_ptr<Reader> reader = hasName ? openForUnpacking(archive) : nullptr;
+    const std::unique_ptr<Reader> reader = hasName ? openForUnpacking(archive, context) : nullptr;
     if (!reader || !hasRoom(*reader, parent, context) || !prepareDestination(destination, context))
         return context.progress->report(fmt::format("unpacking '{}' aborted", name));
 

@@ -90,18 +90,25 @@ TEST(SvgReader, PaintsAreInheritedAndOpaque) {
     }
 }
 
+TEST(SvgReader, OnlyHostileTextsAreCutForTheTimeThatTheyTakeToPaint) {
+    const auto countShown = [](std::string_view shape) {
+        std::string all;
+        for (int i = 0; i < 20'000; ++i) {
+            all += shape;
+        }
+        return parseSvgText(inSquare(all)).shapes.size();
+    };
+    EXPECT_EQ(countShown("<path d='M9 9l.1 0 0 .1-.1 0 0-.1.1 0 0 .1-.1 0 0-.1z'/>"), 20'000u);
+    EXPECT_LT(countShown("<rect width='100' height='100'/>"), 3000u);
+    EXPECT_LT(countShown("<path d='M0 0H.1V.1' stroke='red' stroke-width='100'/>"), 3000u);
+}
+
 TEST(SvgReader, DamagedTextsGiveOnlySoundPaths) {
     std::string deep;
     for (int i = 0; i < 50000; ++i) {
         deep += "<g transform='scale(9e9)'>";
     }
     EXPECT_TRUE(parseSvgText(inSquare(deep + "<circle r='1'/>")).shapes.empty());
-
-    std::string many;  // lines, each of which may hold a long gradient
-    for (int i = 0; i < 50'000; ++i) {
-        many += "<path d='M0 0H1'/>";
-    }
-    EXPECT_EQ(parseSvgText(inSquare(many)).shapes.size(), 20'000u);
 
     const std::string sound = inSquare(
         "<g transform='rotate(30 5 5) skewX(10)' style='stroke:#123;fill:url(#a)'>"

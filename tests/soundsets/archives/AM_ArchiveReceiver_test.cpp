@@ -153,16 +153,35 @@ TEST_F(ArchiveReceiver, AHostileDescriptionTakesNoMemoryWhenItIsDragged) {
     const PeakMemory memory;
     EXPECT_EQ(hover(archive), "'Pads' not compatible");
     EXPECT_EQ(hover(source), "'Pads' not compatible");
+    writeText(source / "config.json", std::string(1'000'000, '['));
+    EXPECT_EQ(hover(source), "'Pads' not compatible");
     EXPECT_LT(memory.grownMegabytes(), 40);
 }
 
 TEST_F(ArchiveReceiver, AHostileListOfFilesIsReadOnlyWhenItIsInstalledAndNeverBeyondReason) {
-    constexpr std::size_t longestName = 60'000;
+    constexpr std::size_t longestName = 60'000, endRecord = 22;
     const auto zipWithList = [&](std::size_t numMegabytes) {
         Tree files = {{"Presets/Vantor-1/Pads/Warm.qpf", preset("warm")}};
         while (files.size() < numMegabytes * 1'000'000 / longestName)
             files["Other/" + std::to_string(files.size()) + std::string(longestName, 'x')] = "x";
         zipOf(files);
+    };
+    // Only the record for large files tells the list's length, as far from the end as can be.
+    const auto moveListingToLargeRecord = [&] {
+        const auto number = [](std::uint64_t value, std::size_t numBytes) {
+            return std::string(reinterpret_cast<const char*>(&value), numBytes);
+        };
+        std::string text = readText(archive);
+        std::string end = text.substr(text.size() - endRecord);
+        text.resize(text.size() - endRecord);
+        const std::size_t position = text.size();
+        text += "PK\6\6" + number(44, 8) + number(45, 2) + number(45, 2) + number(0, 8);
+        for (const std::size_t field : {8, 10})
+            text += end.substr(field, 2) + number(0, 6);
+        for (const std::size_t field : {12, 16})
+            text += end.substr(field, 4) + number(0, 4);
+        text += "PK\6\7" + number(0, 4) + number(position, 8) + number(1, 4);
+        writeText(archive, text + end.replace(12, 4, number(100, 4)) + std::string(65'536, ' '));
     };
     const auto install = [&] {
         const PeakMemory memory;
@@ -176,7 +195,6 @@ TEST_F(ArchiveReceiver, AHostileListOfFilesIsReadOnlyWhenItIsInstalledAndNeverBe
     EXPECT_TRUE(install().empty());
     EXPECT_TRUE(exists(rig.dataFolder() / "UserPresets/Vantor-1/Pads/Warm.qpf"));
 
-    constexpr std::size_t endRecord = 22;
     const std::string bytes = readText(archive);
     std::ofstream file(archive, std::ios::app);
     for (int i = 0; i < 1000; ++i)  // each has the list read again
@@ -184,10 +202,26 @@ TEST_F(ArchiveReceiver, AHostileListOfFilesIsReadOnlyWhenItIsInstalledAndNeverBe
     file.close();
     ASSERT_EQ(install().size(), 1u);
 
+    std::string end = readText(zip());
+    end.erase(0, end.size() - endRecord).replace(8, 4, "\xFF\xFF\xFF\xFF");  // 65,535 entries
+    file.open(archive, std::ios::app);
+    for (int i = 0; i < 2900; ++i)
+        file << end;
+    file.close();
+    ASSERT_EQ(install().size(), 1u);
+
     zipWithList(20);
-    const auto messages = install();
-    ASSERT_EQ(messages.size(), 1u);
-    EXPECT_THAT(messages[0].text, testing::HasSubstr("holds too many files"));
+    moveListingToLargeRecord();
+    ASSERT_EQ(install().size(), 1u);
+
+    zipWithList(20);
+    auto messages = install();
+    drop({archive}, AM_Modifier::shift);  // unpacks
+    waitUntilIdle();
+    std::ranges::move(rig.user().messages, std::back_inserter(messages));
+    ASSERT_EQ(std::exchange(rig.user().messages, {}).size(), 1u);
+    for (const AM_Dialog::Message& message : messages)
+        EXPECT_THAT(message.text, testing::HasSubstr("holds too many files"));
 
     configure({{"sub_product", "Vantor-5"}});
     zipWithList(2);

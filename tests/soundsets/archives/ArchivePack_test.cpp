@@ -75,6 +75,7 @@ TEST_F(ArchivePack, DamagedAndHostileArchivesLeaveOtherFoldersAlone) {
     rename(zipOf({{"a", "a"}}), dots);
     writeText(archive, "no zip");
     const Tree before = filesBelow(source.parent_path());
+    context.abandon();  // nobody is there to be told
     unpackArchives({dots, archive}, {}, context);
     EXPECT_EQ(message(), "unpacking 'Pads' aborted");
     EXPECT_EQ(filesBelow(source.parent_path()), before);
