@@ -52,6 +52,8 @@ struct FileStamp {
     bool operator==(const FileStamp&) const = default;
 };
 FileStamp stampOf(const path& file);
+// The other function, unless anybody has written or removed the file since it had that stamp.
+bool writeFileSafely(const path& file, std::string_view bytes, const FileStamp& known);
 
 // A new temporary folder that only this user can enter. Its name is the prefix, a dot and letters
 // that nobody can foresee.

@@ -48,9 +48,8 @@ void syncFolder(const path& folder) {
     ::close(descriptor);
 }
 
-}  // namespace
-
-bool writeFileSafely(const path& file, std::string_view bytes) {
+bool writeUnlessChanged(const path& file, std::string_view bytes,
+                        const std::optional<FileStamp>& known) {
     const path target = linkEnd(file);
     struct stat old {};
     const bool exists = ::stat(target.c_str(), &old) == 0;
@@ -66,13 +65,23 @@ bool writeFileSafely(const path& file, std::string_view bytes) {
     if (exists)
         ::fchmod(descriptor, old.st_mode & 07777);
     bool written = writeAll(descriptor, bytes) && ::fsync(descriptor) == 0;
-    written = ::close(descriptor) == 0 && written;
+    written = ::close(descriptor) == 0 && written && (!known || stampOf(target) == *known);
     if (!written || ::rename(temporary.c_str(), target.c_str()) != 0) {
         ::unlink(temporary.c_str());
         return false;
     }
     syncFolder(folder);
     return true;
+}
+
+}  // namespace
+
+bool writeFileSafely(const path& file, std::string_view bytes) {
+    return writeUnlessChanged(file, bytes, std::nullopt);
+}
+
+bool writeFileSafely(const path& file, std::string_view bytes, const FileStamp& known) {
+    return writeUnlessChanged(file, bytes, known);
 }
 
 FileStamp stampOf(const path& file) {

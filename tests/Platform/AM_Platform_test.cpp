@@ -82,6 +82,18 @@ TEST_F(PlatformTest, FindsTheUsersFolders) {
     EXPECT_EQ(AM_Platform::libraryFile(), fs::canonical("/proc/self/exe"));
 }
 
+TEST_F(PlatformTest, WritesSafelyOnlyOverTheFileThatTheCallerKnows) {
+    const fs::path file = root_ / "sound";
+    ASSERT_TRUE(AM_Platform::writeFileSafely(file, "old"));
+    const AM_Platform::FileStamp known = AM_Platform::stampOf(file);
+    EXPECT_TRUE(AM_Platform::writeFileSafely(file, "header", known));
+    EXPECT_FALSE(AM_Platform::writeFileSafely(file, "late", known));
+    EXPECT_EQ(readText(file), "header");
+    fs::remove(file);
+    EXPECT_FALSE(AM_Platform::writeFileSafely(file, "late", known));
+    EXPECT_FALSE(fs::exists(file));
+}
+
 TEST_F(PlatformTest, WritesSafelyThroughLinksAndKeepsPermissions) {
     const fs::path file = root_ / "prefs.txt";
     ASSERT_TRUE(AM_Platform::writeFileSafely(file, "old"));

@@ -184,6 +184,8 @@ void Item::addCompatibilityInfo(const ListIdentity& list) {
     if (list.itemType != Type::patch && list.itemType != Type::modulePreset &&
         list.itemType != Type::tuning)
         throw std::runtime_error("unsupported type");
+    constexpr std::size_t mostTexts = 3;
+    representations_.reserve(representations_.size() + mostTexts);
     if (findTypeInfo(list.itemType)->productBound) {
         addText(list.product, Type::product);
         addText(list.subProduct, Type::subProduct);

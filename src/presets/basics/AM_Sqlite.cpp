@@ -47,6 +47,9 @@ Connection openDatabase(const std::filesystem::path& file) {
     connection.shared_ = std::make_shared<Connection::Shared>();
     connection.check(sqlite3_open_v2(file.c_str(), &connection.shared_->handle, flags, nullptr));
     sqlite3_busy_timeout(connection.handle(), static_cast<int>(busyTime.count()));
+    // By default it writes 1000 pages to the disk at once, within a tick of the host.
+    constexpr int pagesWrittenAtOnce = 250;
+    sqlite3_wal_autocheckpoint(connection.handle(), pagesWrittenAtOnce);
     return connection;
 }
 

@@ -115,8 +115,9 @@ bool PresetDrop::isSmall() const {
 }
 
 PresetDrop::Paths PresetDrop::collectPresetPaths() const {
-    return isSmall() ? collector()()
-                     : workAside(list.getViewMan(), LongWork::fewestSteps, collector());
+    return isSmall()
+               ? collector()()
+               : LongWork(list, "Reading presets", LongWork::fewestSteps).doAside(collector());
 }
 
 AM_DragDrop::DropDescription PresetDrop::describe(AM_DragDrop::Session& session, TagRange tags,

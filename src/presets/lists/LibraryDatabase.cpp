@@ -54,11 +54,21 @@ AM_Presets::Database* LibraryDatabase::awaitWriting() const {
     constexpr std::chrono::seconds patience{5};
     const auto end = Clock::now() + patience;
     const Database* const known = getDatabase(Access::write);
-    if (!known || !known->isHeldByAnother())
-        return getDatabase(Access::write);
-    viewMan_.prompts().getModal().waitUntil(
-        [&] { return !known->isHeldByAnother() || Clock::now() > end; });
-    return known->isHeldByAnother() ? nullptr : getDatabase(Access::write);
+    const auto isFree = [&] {
+        return !known || (FilesInWork::count == 0 && !known->isHeldByAnother());
+    };
+    if (!isFree())
+        viewMan_.prompts().getModal().waitUntil([&] { return isFree() || Clock::now() > end; });
+    return known && known->isHeldByAnother() ? nullptr : getDatabase(Access::write);
+}
+
+bool LibraryDatabase::changeTogether(const std::function<bool()>& changes) const {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+    if (!canWrite())
+        viewMan_.prompts().getModal().waitUntil(
+            [&] { return canWrite() || std::chrono::steady_clock::now() > end; });
+    Database* database = awaitWriting();
+    return database && database->changeTogether(changes);
 }
 
 void LibraryDatabase::setDatabase(std::shared_ptr<Database> database) {

@@ -3,15 +3,29 @@
 
 #include "presets/lists/PresetListPart.h"
 
+#include <atomic>
+
 class LibraryDatabase : public PresetListPart {
 public:
     explicit LibraryDatabase(ModulePresetList& list) : PresetListPart(list) {}
 
     // Null without one, and in a state that doesn't allow the access.
     Database* getDatabase(Access access) const;
-    // For a change: while another program holds the database, the calling handler waits and the
-    // host goes on. Null also when that takes too long.
+    // For a change: while another program holds the database, or FilesInWork lives, the calling
+    // handler waits and the host goes on. Null also when that takes too long.
     Database* awaitWriting() const;
+    // In one transaction, for which the calling handler also waits while the library is scanned.
+    bool changeTogether(const std::function<bool()>& changes) const;
+    // Lives while a thread writes into files what the database says of them. A change in any list
+    // of the process would read the old file again, and the database would forget the news.
+    struct FilesInWork {
+        FilesInWork() { ++count; }
+        ~FilesInWork() { --count; }
+        FilesInWork(const FilesInWork&) = delete;
+        FilesInWork& operator=(const FilesInWork&) = delete;
+
+        static inline std::atomic<int> count = 0;
+    };
     // For work that may outlive the list.
     std::shared_ptr<Database> shareDatabase() const { return database_; }
     void setDatabase(std::shared_ptr<Database> database);

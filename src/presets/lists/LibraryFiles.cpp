@@ -14,6 +14,8 @@
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
 
+#include <ranges>
+
 namespace {
 
 // The marks are known by the name, so what the database can't follow gets its old name back.
@@ -153,16 +155,15 @@ bool LibraryFiles::trashItem(const Path& item) {
 }
 
 void LibraryFiles::deleteItems(const Paths& items) {
-    LongWork work(viewMan_, prompts_.text("Updating preset database"), items.size());
     const auto forgetIfMissing = [&](std::size_t index) {
         if (!PresetFiles::isPresent(items[index]))
             forgetItem(items[index]);
         return true;
     };
-    work.take(forgetIfMissing, [this](const LongWork::Turn& turn) {
-        Database* writable = list_.library().getDatabase(Access::write);
-        return writable ? writable->changeTogether(turn) : !database() && turn();
-    });
+    if (database())
+        LongWork(list_, "Updating preset database", items.size()).changeDatabase(forgetIfMissing);
+    else
+        std::ranges::for_each(std::views::iota(std::size_t{0}, items.size()), forgetIfMissing);
     list_.notices().notifyChanged();
 }
 
@@ -232,8 +233,5 @@ void LibraryFiles::addCopies(const std::vector<std::pair<Path, Path>>& copies) {
             database()->setTagInGroup(*added, *mark);
         return true;
     };
-    LongWork work(viewMan_, prompts_.text("Updating preset database"), copies.size());
-    work.take(addCopy, [this](const LongWork::Turn& turn) {
-        return database() && database()->changeTogether(turn);
-    });
+    LongWork(list_, "Updating preset database", copies.size()).changeDatabase(addCopy);
 }

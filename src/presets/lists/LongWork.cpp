@@ -3,11 +3,11 @@
 #include "AM_View/core/AM_ControlMessages.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewTree.h"
+#include "presets/lists/LibraryDatabase.h"
 
 namespace {
 
-void sendProgress(AM_ViewMan& viewMan,
-                  const std::shared_ptr<AM_DisplayInfo::Progress>& progress) {
+void sendProgress(AM_ViewMan& viewMan, const std::shared_ptr<AM_DisplayInfo::Progress>& progress) {
     viewMan.tree().getRootControl()->sendMessage(0, AM_Message_InfoProgress{progress});
 }
 
@@ -15,13 +15,12 @@ void sendProgress(AM_ViewMan& viewMan,
 
 LongWork::~LongWork() {
     if (progress_)
-        sendProgress(viewMan_, nullptr);
+        sendProgress(list_.getViewMan(), nullptr);
 }
 
 bool LongWork::isPauseDue() const {
     constexpr std::chrono::milliseconds longestTurn{3};
-    return numSteps_ >= fewestSteps && Clock::now() - turn_ >= longestTurn &&
-           viewMan_.prompts().getModal().canWait();
+    return numSteps_ >= fewestSteps && Clock::now() - turn_ >= longestTurn && modal().canWait();
 }
 
 void LongWork::goOn(std::size_t done) {
@@ -29,22 +28,20 @@ void LongWork::goOn(std::size_t done) {
     if (!isPauseDue())
         return;
     show(done);
-    viewMan_.prompts().getModal().waitUntil(
-        [next = Clock::now() + pause] { return Clock::now() >= next; });
+    modal().waitUntil([next = Clock::now() + pause] { return Clock::now() >= next; });
     turn_ = Clock::now();
 }
 
 void LongWork::show(std::size_t done) {
     if (!progress_) {
         progress_ = std::make_shared<AM_DisplayInfo::SingleReporterProgress>();
-        progress_->report(name_);
-        sendProgress(viewMan_, progress_);
+        progress_->report(list_.prompts().text(name_));
+        sendProgress(list_.getViewMan(), progress_);
     }
     progress_->setProgress(100.0f * static_cast<float>(done) / static_cast<float>(numSteps_));
 }
 
-std::size_t LongWork::take(const std::function<bool(std::size_t)>& step,
-                           const std::function<bool(const Turn&)>& transaction) {
+std::size_t LongWork::changeDatabase(const std::function<bool(std::size_t)>& step) {
     std::size_t next = 0, lasting = 0;
     const auto stepUntilPause = [&] {
         do
@@ -55,7 +52,7 @@ std::size_t LongWork::take(const std::function<bool(std::size_t)>& step,
     };
     while (lasting < numSteps_) {
         goOn(lasting);
-        if (!transaction(stepUntilPause))
+        if (!list_.library().changeTogether(stepUntilPause))
             break;
         lasting = next;
     }

@@ -180,13 +180,16 @@ void restoreLoneBackup(const Path& file) {
 bool rewritePresetMeta(const Path& file, const AM_Presets::PresetMeta& meta,
                        const AM_Tags::Description& description) {
     restoreLoneBackup(file);
+    const AM_Platform::FileStamp stamp = AM_Platform::stampOf(file);
     const AM_FileView::Buffer old = AM_FileView::FileMap::open(file);
     const PresetMetaBlock block = readPresetMeta(old.text());
     if (old &&
         AM_Platform::writeFileSafely(
-            file,
-            makeMetaBlock(meta, description, block).append(bodyBehindMeta(old.text(), block))))
+            file, makeMetaBlock(meta, description, block).append(bodyBehindMeta(old.text(), block)),
+            stamp))
         return true;
+    if (AM_Platform::stampOf(file) != stamp)
+        return true;  // whoever has saved, moved or deleted it meanwhile knows better
     AM_STD::traceFormat("Error: failed to rewrite preset data: {}", file);
     return false;
 }

@@ -22,6 +22,8 @@ using AM_Presets::Database;
 using AM_Presets::PresetID;
 using AM_Presets::TagID;
 
+constexpr std::size_t filesAtOnce = 32;
+
 void removeRivalTags(Database& database, PresetID preset, TagID tag) {
     const AM_Tags::TagGroup* group = database.tagDescription().findGroupOfTag(tag);
     if (group && group->mode == AM_Tags::GroupMode::pairs)
@@ -92,35 +94,29 @@ std::vector<PresetID> nativeAmong(const Database::PresetRecords& presets) {
 
 }  // namespace
 
-// In several transactions, so that the host goes on. The first that fails ends it.
-bool PresetTagging::changeDatabase(const Paths& files,
-                                   const std::function<bool(const Path&)>& change) {
-    LongWork work(viewMan_, prompts_.text("Updating preset database"), files.size());
-    const std::size_t changed =
-        work.take([&](std::size_t index) { return change(files[index]); },
-                  [&](const LongWork::Turn& turn) {
-                      return list_.library().awaitWriting() && database()->changeTogether(turn);
-                  });
-    if (changed == files.size())
-        return true;
-    tellOfUnwritableDatabase(prompts_);
-    return false;
+PresetTagging::Paths PresetTagging::collectFiles(const Paths& items) {
+    return LongWork(list_, "Reading presets", items.size()).doAside([&] {
+        return PresetFiles::collectFiles(items);
+    });
 }
 
 std::size_t PresetTagging::addPathsToFavourite(const Paths& items, std::int32_t mark) {
-    return markFiles(
-        workAside(viewMan_, items.size(), [&] { return PresetFiles::collectFiles(items); }), mark);
+    return markFiles(collectFiles(items), mark);
 }
 
 std::size_t PresetTagging::markFiles(const Paths& files, std::int32_t mark) {
     if (!list_.library().isDatabaseReady())
         return 0;
     std::size_t count = 0;
-    const bool isStored = changeDatabase(files, [&](const Path& file) {
-        const std::optional<PresetID> preset = database()->getPresetIDForPath(file);
+    LongWork work(list_, "Updating preset database", files.size());
+    const std::size_t marked = work.changeDatabase([&](std::size_t index) {
+        const std::optional<PresetID> preset = database()->getPresetIDForPath(files[index]);
         count += preset.has_value();
         return !preset || database()->setTagInGroup(*preset, mark);
     });
+    const bool isStored = marked == files.size();
+    if (!isStored)
+        tellOfUnwritableDatabase(prompts_);
     list_.notices().notifyTagsChanged();
     return isStored ? count : 0;
 }
@@ -137,14 +133,13 @@ void PresetTagging::importFavourites(const Path& file, bool replace,
                                      std::optional<std::int32_t> target) {
     if (!list_.library().isDatabaseReady())
         return;
-    Database* const database = list_.library().awaitWriting();
     std::optional<std::string> error;
-    const bool isImported = database && database->changeTogether([&] {
-        if (replace && !database->clearFavouriteSets(target ? std::optional(std::vector{*target})
-                                                            : std::nullopt))
+    const bool isImported = list_.library().changeTogether([&] {
+        if (replace && !database()->clearFavouriteSets(target ? std::optional(std::vector{*target})
+                                                              : std::nullopt))
             return false;
         error =
-            database->importFavouritesFile(file, list_.getProductNames(), fileSet, target).error;
+            database()->importFavouritesFile(file, list_.getProductNames(), fileSet, target).error;
         return !error;
     });
     if (error)
@@ -154,50 +149,75 @@ void PresetTagging::importFavourites(const Path& file, bool replace,
     list_.notices().notifyTagsChanged();
 }
 
-// Presets that refuse the edit stay as they were.
+// Batch by batch, so that files and database stay in step whatever ends the work. Presets that
+// refuse the edit stay as they were.
 PresetTagging::Edited PresetTagging::editPresets(const Paths& files,
                                                  const std::function<bool(PresetID)>& edit) {
     std::set<PresetID> known;
-    std::vector<PresetID> edited;
-    changeDatabase(files, [&](const Path& file) {
-        const std::optional<PresetID> preset = PresetFiles::isNativePresetFile(file)
-                                                   ? database()->getPresetIDForPath(file)
-                                                   : std::nullopt;
-        if (preset && known.insert(*preset).second &&
-            database()->changeTogether([&] { return edit(*preset); }))
-            edited.push_back(*preset);
-        return true;
-    });
-    if (!edited.empty())
-        writeHeaders(edited);
-    return {known.size(), known.size() - edited.size()};
+    std::size_t refused = 0;
+    bool areAllWritten = true;
+    LongWork work(list_, "Saving presets", files.size());
+    for (std::size_t first = 0; first < files.size(); first += filesAtOnce) {
+        work.goOn(first);
+        std::vector<PresetID> edited;
+        const bool isStored = list_.library().changeTogether([&] {
+            for (const Path& file :
+                 std::span(files).subspan(first) | std::views::take(filesAtOnce)) {
+                const std::optional<PresetID> preset = PresetFiles::isNativePresetFile(file)
+                                                           ? database()->getPresetIDForPath(file)
+                                                           : std::nullopt;
+                if (!preset || !known.insert(*preset).second)
+                    continue;
+                if (database()->changeTogether([&] { return edit(*preset); }))
+                    edited.push_back(*preset);
+                else
+                    ++refused;
+            }
+            return true;
+        });
+        if (!isStored) {
+            tellOfUnwritableDatabase(prompts_);
+            break;
+        }
+        areAllWritten &= writeBatch(edited, work);
+    }
+    finishWriting(areAllWritten);
+    return {known.size(), refused};
 }
 
-bool PresetTagging::writeHeaders(const std::vector<PresetID>& presets) {
-    constexpr std::size_t filesAtOnce = 32;
+// What can't be written is read again.
+bool PresetTagging::writeBatch(std::span<const PresetID> presets, LongWork& work) {
     const std::shared_ptr<Database> database = list_.library().shareDatabase();
-    LongWork work(viewMan_, prompts_.text("Saving presets"), presets.size());
-    std::vector<Header> unwritten;
-    for (std::size_t first = 0; first < presets.size(); first += filesAtOnce) {
-        work.goOn(first);
-        std::vector<Header> headers;
-        for (const PresetID preset :
-             std::span(presets).subspan(first) | std::views::take(filesAtOnce))
-            if (const auto item = database->getPresetListItem(preset);
-                item && PresetFiles::isNativePresetFile(item->getPath()))
-                headers.push_back({preset, item->getPath(), database->getPresetMeta(preset)});
-        std::ranges::move(
-            workAside(
-                viewMan_, presets.size(),
-                [&] { return writeTogether(std::move(headers), database->tagDescription()); }),
-            std::back_inserter(unwritten));
-    }
+    if (!database)
+        return false;
+    std::vector<Header> headers;
+    for (const PresetID preset : presets)
+        if (const auto item = database->getPresetListItem(preset);
+            item && PresetFiles::isNativePresetFile(item->getPath()))
+            headers.push_back({preset, item->getPath(), database->getPresetMeta(preset)});
+    const LibraryDatabase::FilesInWork scope;
+    const std::vector<Header> unwritten =
+        work.doAside([&] { return writeTogether(std::move(headers), database->tagDescription()); });
     for (const Header& header : unwritten)
         database->updatePresetFromFile(header.preset, header.file);
-    const bool areAllWritten = unwritten.empty();
+    return unwritten.empty();
+}
+
+void PresetTagging::finishWriting(bool areAllWritten) {
     if (!areAllWritten)
         prompts_.tellFileError("Saving preset failed!");
     list_.texts().updatePatchMeta();
+}
+
+bool PresetTagging::writeHeaders(const std::vector<PresetID>& presets) {
+    bool areAllWritten = true;
+    LongWork work(list_, "Saving presets", presets.size());
+    for (std::size_t first = 0; first < presets.size(); first += filesAtOnce) {
+        work.goOn(first);
+        const auto rest = std::span(presets).subspan(first);
+        areAllWritten &= writeBatch(rest.first(std::min(filesAtOnce, rest.size())), work);
+    }
+    finishWriting(areAllWritten);
     return areAllWritten;
 }
 
@@ -277,7 +297,7 @@ bool PresetTagging::renameMetaValue(MetaField field, const std::string& oldValue
 
     const std::vector<PresetID> presets = nativeAmong(database()->queryPresetListBound(
         AM_Presets::buildFolderPresetsQuery(branch->condition(), true, {}), {oldValue}));
-    const bool isRenamed = list_.library().awaitWriting() && database()->changeTogether([&] {
+    const bool isRenamed = list_.library().changeTogether([&] {
         for (const PresetID preset : presets)
             database()->rereadIfChanged(preset);
         return database()->renameMetaValue(field, oldValue, newValue);
@@ -306,9 +326,7 @@ bool PresetTagging::assignMetaValue(MetaField field, const Paths& items, const s
                      prompts_.text("A {type} named '{name}' already exists", names),
                      {"Cancel", "Add"}) != "Add")
         return false;
-    setPresetMetaValue(
-        workAside(viewMan_, items.size(), [&] { return PresetFiles::collectFiles(items); }), field,
-        value);
+    setPresetMetaValue(collectFiles(items), field, value);
     return list_.library().isDatabaseReady();
 }
 

@@ -3,6 +3,10 @@
 
 #include "presets/lists/PresetListPart.h"
 
+#include <span>
+
+class LongWork;
+
 class PresetTagging : public PresetListPart {
 public:
     explicit PresetTagging(ModulePresetList& list) : PresetListPart(list) {}
@@ -43,8 +47,10 @@ private:
         std::size_t found, refused;
     };
 
-    bool changeDatabase(const Paths& files, const std::function<bool(const Path&)>& change);
+    Paths collectFiles(const Paths& items);
     Edited editPresets(const Paths& files, const std::function<bool(PresetID)>& edit);
     bool applyTag(PresetID preset, TagID tag, TagReach reach);
     bool writeHeaders(const std::vector<PresetID>& presets);
+    bool writeBatch(std::span<const PresetID> presets, LongWork& work);
+    void finishWriting(bool areAllWritten);
 };

@@ -41,12 +41,12 @@ std::vector<PresetTransferEntry> PresetTransferPlan::getConflicts() const {
     return conflicts;
 }
 
-PresetTransferPlan::Paths PresetTransferPlan::takeTargets(bool Entry::*flag) {
-    Paths targets;
-    for (Entry& entry : entries_)
-        if (entry.*flag)
-            targets.push_back(std::move(entry.target));
-    return targets;
+PresetTransferPlan::Results PresetTransferPlan::takeResults() {
+    Results results;
+    for (Entry& entry : std::exchange(entries_, {}))
+        if (entry.isDone || entry.hasFailed)
+            (entry.isDone ? results.done : results.failed).push_back(std::move(entry.target));
+    return results;
 }
 
 bool PresetTransferPlan::hasFolders() const {
@@ -65,7 +65,7 @@ bool PresetTransferPlan::holdsASource(const Path& target) const {
 
 void PresetTransferPlan::run(Choice choice, std::string_view name,
                              const std::function<bool(const Entry&)>& transfer) {
-    LongWork work(list_.getViewMan(), list_.prompts().text(name), entries_.size());
+    LongWork work(list_, name, entries_.size());
     std::size_t done = 0;
     // All that is replaced goes first, or an entry might replace what an earlier one has brought.
     for (Entry& entry : entries_) {
@@ -124,8 +124,9 @@ void PresetTransferPlan::movePlan(Choice choice) {
             entry.isDone = false;
             entry.hasFailed = true;
         }
+    const std::string current = list_.current().getCurrentFile().value_or(Path()).native();
     for (const Entry& entry : entries_)
-        if (entry.isDone)
+        if (entry.isDone && (entry.kind != Entry::Kind::file || entry.source.native() == current))
             followMove(entry);
 }
 
@@ -133,15 +134,9 @@ void PresetTransferPlan::movePlan(Choice choice) {
 std::size_t PresetTransferPlan::moveAllRows() {
     if (!list_.library().getDatabase(LibraryDatabase::Access::any))
         return entries_.size();
-    LongWork work(list_.getViewMan(), list_.prompts().text("Updating preset database"),
-                  entries_.size());
-    return work.take(
-        [this](std::size_t index) { return !entries_[index].isDone || moveRows(entries_[index]); },
-        [this](const LongWork::Turn& turn) {
-            AM_Presets::Database* database =
-                list_.library().getDatabase(LibraryDatabase::Access::any);
-            return database && database->changeTogether(turn);
-        });
+    LongWork work(list_, "Updating preset database", entries_.size());
+    return work.changeDatabase(
+        [this](std::size_t index) { return !entries_[index].isDone || moveRows(entries_[index]); });
 }
 
 // Nothing for a file, and for a folder that comes from outside the library.

@@ -36,10 +36,12 @@ public:
     void copyPlan(Choice choice);
     void movePlan(Choice choice);
 
-    // The plan is then at its end: it gives the paths away.
-    Paths takeResults() { return takeTargets(&PresetTransferEntry::isDone); }
-    Paths takeFailedPaths() { return takeTargets(&PresetTransferEntry::hasFailed); }
     bool hasFolders() const;
+    struct Results {
+        Paths done, failed;  // the targets
+    };
+    // The plan is then empty.
+    Results takeResults();
 
 private:
     using Entry = PresetTransferEntry;
@@ -49,7 +51,6 @@ private:
     };
 
     void add(Entry entry, const Path& name);
-    Paths takeTargets(bool Entry::*flag);
     void run(Choice choice, std::string_view name,
              const std::function<bool(const Entry&)>& transfer);
     std::size_t moveAllRows();

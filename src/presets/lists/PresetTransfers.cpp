@@ -86,7 +86,10 @@ public:
         if (PresetFolder* folder = isPacked ? nullptr : findPromisedFolder(*item, list_))
             return plan_.addDatabaseFolder(*folder);
 
-        auto path = temporaries_.emplace_back(*item, representation->type, false).materialize();
+        const std::filesystem::path* file = representation->path();
+        auto path =
+            file ? std::optional(*file)
+                 : temporaries_.emplace_back(*item, representation->type, false).materialize();
         if (path && isPacked)
             path = unpack(*path);
         const AM_Clipboard::Error error =
@@ -221,7 +224,7 @@ PresetTransfers::Paths PresetTransfers::transfer(PresetFolder& target,
     // The drag may be over, and its content gone, when the user has answered.
     const auto matches = clipboard.findAll(transferQuery(list_, !moves));
     const bool leavesItems = matches.size() < clipboard.items().size();
-    LongWork work(viewMan_, prompts_.text("Reading presets"), matches.size());
+    LongWork work(list_, "Reading presets", matches.size());
     for (std::size_t index = 0; index < matches.size(); ++index) {
         work.goOn(index);
         sources.add(matches[index], moves);
@@ -233,11 +236,11 @@ PresetTransfers::Paths PresetTransfers::transfer(PresetFolder& target,
     moves ? plan.movePlan(*choice) : plan.copyPlan(*choice);
     plan.hasFolders() ? list_.notices().notifyDirectoriesChanged()
                       : list_.notices().notifyChanged();
+    auto [results, failed] = plan.takeResults();
     work.goOn(matches.size());
 
     const TransferTexts& texts = moves ? moveTexts : copyTexts;
-    Paths results = plan.takeResults();
-    if (const Paths failed = plan.takeFailedPaths(); !failed.empty())
+    if (!failed.empty())
         prompts_.tellError(texts.title,
                            prompts_.text(failed.size() == 1 ? texts.oneFailed : texts.severalFailed,
                                          {{"path", failed.front().stem().native()},
@@ -252,6 +255,7 @@ PresetTransfers::Paths PresetTransfers::transfer(PresetFolder& target,
 
 void PresetTransfers::copyToClipboard(Paths files, AM_Clipboard::Clipboard& clipboard) const {
     const AM_Clipboard::ListIdentity identity = list_.getIdentity();
+    clipboard.items().reserve(clipboard.items().size() + files.size());
     for (Path& file : files) {
         const std::optional<Type> format =
             list_.isMainList() ? AM_Clipboard::detectFileType(file, Type::patch) : std::nullopt;

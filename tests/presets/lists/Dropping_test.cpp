@@ -251,29 +251,91 @@ struct LongDrop : ListTest {
 
     LongDrop()
         : ListTest(Skin::page() + Skin::control("InfoDisplay", "Info", panel) +
-                   Skin::colour("defaultText", 0xF0F3F8FF)) {}
+                   Skin::colour("defaultText", 0xF0F3F8FF)) {
+        const std::string state = stateWith(10);
+        for (int number = 100; number < 220; ++number)
+            writeText(path(many.emplace_back("User/Many/" + std::to_string(number) + ".qpf")),
+                      state);
+        open();
+    }
+
+    void beginDrop(EditorRig& editor, const std::unique_ptr<Drag>& drag, const char* place) {
+        editor.run([&] {
+            ModulePresetList::find(editor.viewMan())
+                ->tree()
+                .findFolder(DbPath(place))
+                ->performDrop(drag->session);
+        });
+        ASSERT_TRUE(isAtWork(editor));
+    }
+    static bool isAtWork(EditorRig& editor) {
+        return editor.viewMan().prompts().getModal().isWaiting();
+    }
+    void expectTag(const char* tag) {
+        for (const std::string& file : many)
+            EXPECT_THAT(readText(path(file)), testing::HasSubstr(tag)) << file;
+    }
+
+    Texts many;
 };
 
 TEST_F(LongDrop, IsDoneInTurnsWhileTheDisplayShowsIt) {
-    Texts many;
-    const std::string state = stateWith(10);
-    for (int number = 100; number < 220; ++number)
-        writeText(path(many.emplace_back("User/Many/" + std::to_string(number) + ".qpf")), state);
-    open();
     rig.wait(5000);
     const auto idle = rig.snapshot(panel);
     const auto drag = dragOf(many);
-    rig.run([&] { folder("Tags/Character/Bright").performDrop(drag->session); });
+    beginDrop(rig, drag, "Tags/Character/Bright");
     bool wasShown = false;
-    while (rig.viewMan().prompts().getModal().isWaiting()) {
+    while (isAtWork(rig)) {
         rig.tick();
         wasShown |= rig.snapshot(panel) != idle;
     }
     EXPECT_TRUE(wasShown);
     EXPECT_EQ(rig.snapshot(panel), idle);
     EXPECT_EQ(in("Tags/Character/Bright").size(), many.size());
-    for (const std::string& file : many)
-        EXPECT_THAT(readText(path(file)), testing::HasSubstr("Character:\n'Bright'"));
+    expectTag("Character:\n'Bright'");
+}
+
+TEST_F(LongDrop, OutlastsAScanAnotherProgramsLockAndItsEditor) {
+    const auto drag = dragOf(many);
+    beginDrop(rig, drag, "Tags/Character/Bright");
+    list().library().rescanPresets();
+    ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig); }));
+    expectTag("Bright");
+
+    std::optional<AM_Sqlite::Transaction> other(
+        AM_Sqlite::openDatabase(list().library().shareDatabase()->file()));
+    drag->session.setChosenOperation(AM_Clipboard::Operation::move);
+    beginDrop(rig, drag, "User");
+    ASSERT_TRUE(rig.waitUntil([&] { return exists(path("User/219.qpf")); }));
+    rig.tick(5);
+    other.reset();
+    ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig); }));
+    EXPECT_EQ(in("User").size(), many.size() + 1);
+    EXPECT_EQ(in("Tags/Character/Bright").size(), many.size());
+    EXPECT_EQ(boxes(), Texts());
+
+    for (std::string& file : many)
+        file.erase(file.find("Many/"), 5);
+    const auto last = dragOf(many);
+    beginDrop(rig, last, "Tags/Features/Mono");
+    rig.close();
+    expectTag("Mono");
+}
+
+TEST_F(LongDrop, OfTwoInstancesOnTheSamePresetsLosesNeithersTag) {
+    EditorRig second(Skin::page());
+    const auto drag = dragOf(many), others = dragOf(many);
+    beginDrop(rig, drag, "Tags/Character/Bright");
+    beginDrop(second, others, "Tags/Features/Glide");
+    while (isAtWork(rig) || isAtWork(second)) {
+        rig.tick();
+        second.tick();
+    }
+    expectTag("Bright");
+    expectTag("Glide");
+    rescan();
+    EXPECT_EQ(in("Tags/Character/Bright").size(), many.size());
+    EXPECT_EQ(in("Tags/Features/Glide").size(), many.size());
 }
 
 }  // namespace Dropping_test

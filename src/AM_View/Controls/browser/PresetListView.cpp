@@ -146,8 +146,9 @@ bool PresetListView::isOpenFor(const AM_DragDrop::Session& session) {
            (!source || source->getSourceName() == getSourceName());
 }
 
-void PresetListView::itemsMoved(const std::vector<AM_Clipboard::Path>& paths, bool) {
-    if (ModulePresetList* list = getList())
+// The folder that takes them inside the editor has the database follow.
+void PresetListView::itemsMoved(const std::vector<AM_Clipboard::Path>& paths, bool droppedInside) {
+    if (ModulePresetList* list = droppedInside ? nullptr : getList())
         list->files().deleteItems(paths);
 }
 
