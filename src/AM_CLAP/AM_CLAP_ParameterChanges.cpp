@@ -4,6 +4,9 @@
 
 namespace {
 
+// Of what lies between a gesture's begin and end, Qtractor records the last value alone.
+constexpr std::string_view hostWithoutGestures = "qtractorClapPlugin";
+
 bool pushValue(const Clap::OutputEvents& events, uint32_t time, uint32_t index, double value,
                uint32_t flags) {
     Clap::ParameterEvent event{};
@@ -34,6 +37,7 @@ bool AM_CLAP_ParameterChanges::isWaiting() const {
 void AM_CLAP_ParameterChanges::prepare() {
     for (AM_ChangeMap* map : {&byEngine_, &byUser_, &held_, &touched_, &told_})
         *map = AM_ChangeMap(static_cast<size_t>(engine_.getNumPublishedParameters()));
+    sendsGestures_ = engine_.getHostName() != hostWithoutGestures;
 }
 
 bool AM_CLAP_ParameterChanges::isPublished(AM_HostIndex index) const {
@@ -82,7 +86,7 @@ bool AM_CLAP_ParameterChanges::sendParameter(const Clap::OutputEvents& events, u
                                              uint32_t index, const Due& due) {
     const uint64_t bit = AM_ChangeMap::bitOf(index);
     if (!told_.isMarked(index) && ((due.held | due.touched) & bit) != 0) {
-        if (!pushGesture(events, time, index, Clap::GestureBegin))
+        if (sendsGestures_ && !pushGesture(events, time, index, Clap::GestureBegin))
             return false;
         told_.mark(index);
     }
@@ -94,7 +98,7 @@ bool AM_CLAP_ParameterChanges::sendParameter(const Clap::OutputEvents& events, u
             return false;
     }
     if (told_.isMarked(index) && (due.held & bit) == 0) {
-        if (!pushGesture(events, time, index, Clap::GestureEnd))
+        if (sendsGestures_ && !pushGesture(events, time, index, Clap::GestureEnd))
             return false;
         told_.unmark(index);
     }

@@ -18,7 +18,7 @@ class AM_CLAP_ParameterChanges {
 public:
     explicit AM_CLAP_ParameterChanges(const AM_AudioMan& engine) : engine_(engine) {}
 
-    // Once, after the engine's `engage`.
+    // Once, after the engine's `engage`, when the host's name is known.
     void prepare();
 
     // Any thread: the engine has changed a parameter by itself, which hosts shall not record.
@@ -49,6 +49,7 @@ private:
                        const Due& due);
 
     const AM_AudioMan& engine_;
+    bool sendsGestures_ = true;
     AM_ChangeMap byEngine_;
     AM_ChangeMap byUser_;
     AM_ChangeMap held_;     // by the user

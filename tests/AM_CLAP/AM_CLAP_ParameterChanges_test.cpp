@@ -97,6 +97,20 @@ TEST_F(ParameterChanges, LieBetweenBeginAndEndOfAGesture) {
     EXPECT_THAT(send(), ElementsAre("begin 20", "20=40", "end 20"));
 }
 
+TEST_F(ParameterChanges, ReachAHostThatMisreadsGesturesWithoutThem) {
+    engine.setHostName("qtractorClapPlugin");
+    changes.prepare();
+    changes.beginGesture(cutoff);
+    setByUser(cutoff, 20);
+    EXPECT_THAT(send(), ElementsAre("20=20"));
+    EXPECT_TRUE(changes.isHeld(cutoff));
+    setByUser(cutoff, 30);
+    changes.endGesture(cutoff);
+    EXPECT_THAT(send(), ElementsAre("20=30"));
+    EXPECT_FALSE(changes.isHeld(cutoff));
+    EXPECT_FALSE(changes.isWaiting());
+}
+
 TEST_F(ParameterChanges, EndWithoutAValue) {
     changes.beginGesture(AM_HostIndex(3));
     changes.beginGesture(AM_HostIndex(100));

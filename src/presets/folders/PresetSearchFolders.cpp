@@ -20,6 +20,16 @@ PresetSearchItemFolder* draggedHistorySearch(AM_DragDrop::Session& session,
     return search && !search->isSaved() ? search : nullptr;
 }
 
+// A search that is being typed may for a while equal an older one, which stays in the history.
+std::vector<AM_Presets::SearchList::Item> withoutRepeated(
+    const std::vector<AM_Presets::SearchList::Item>& searches) {
+    std::vector<AM_Presets::SearchList::Item> distinct;
+    for (const auto& search : searches)
+        if (std::ranges::none_of(distinct, [&](const auto& other) { return *other == *search; }))
+            distinct.push_back(search);
+    return distinct;
+}
+
 }  // namespace
 
 PresetSearchFolder::PresetSearchFolder(ModulePresetList& list, Kind kind)
@@ -40,18 +50,19 @@ AM_Presets::SearchList* PresetSearchFolder::getSearchList() const {
 }
 
 void PresetSearchFolder::onSearchesChanged() {
-    const AM_Presets::SearchList* searches = getSearchList();
-    if (!searches)
+    const AM_Presets::SearchList* list = getSearchList();
+    if (!list)
         return;
+    const auto searches = kind_ == Kind::saved ? list->items() : withoutRepeated(list->items());
     std::vector<std::string> names;
-    for (const auto& search : searches->items())
+    for (const auto& search : searches)
         names.push_back(std::to_string(search->ID));
     setSubFolders(names, [&](std::size_t position) {
-        return std::make_unique<PresetSearchItemFolder>(*this, searches->items()[position]);
+        return std::make_unique<PresetSearchItemFolder>(*this, searches[position]);
     });
     for (std::size_t position = 0; position < names.size(); ++position)
         static_cast<PresetSearchItemFolder&>(*getSubFolders()[position])
-            .setSearch(searches->items()[position]);
+            .setSearch(searches[position]);
 }
 
 bool PresetSearchFolder::addFolderMenuItems(AM_Menu::Menu* menu) {

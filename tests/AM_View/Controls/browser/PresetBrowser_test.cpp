@@ -139,6 +139,22 @@ TEST_F(Search, WordsAndTagsRefineOneSearchUntilAFolderIsShown) {
     EXPECT_THAT(in(search), ElementsAre("Deep", "Wire"));
 }
 
+TEST_F(Search, ARepeatedOneStandsOnceInTheHistory) {
+    browse();
+    searchFor("ann");
+    rig.click(folderRow("User"));
+    searchFor("ann");
+    EXPECT_EQ(countHistory(), 1u);
+    EXPECT_THAT(rows(), ElementsAre("Deep", "Mine"));
+
+    searchFor("ann #Mono");
+    EXPECT_EQ(countHistory(), 2u);
+    EXPECT_THAT(rows(), ElementsAre("Deep"));
+    searchFor("ann");
+    rig.click(folderRow("User"));
+    EXPECT_EQ(countHistory(), 1u);
+}
+
 TEST_F(Search, ATagTakesThePlaceOfItsCategoryAndOfItsOpposite) {
     add("User/Air.qpf", 1, {.categories = "Pad:Choir", .character = "Bright"});
     browse();
