@@ -63,11 +63,15 @@ AM_Presets::Database* LibraryDatabase::awaitWriting() const {
 }
 
 bool LibraryDatabase::changeTogether(const std::function<bool()>& changes) const {
+    AM_Modal& modal = viewMan_.prompts().getModal();
     const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
-    if (!canWrite())
-        viewMan_.prompts().getModal().waitUntil(
-            [&] { return canWrite() || std::chrono::steady_clock::now() > end; });
-    Database* database = awaitWriting();
+    const auto isScanOver = [&] { return canWrite() || std::chrono::steady_clock::now() > end; };
+    Database* database = nullptr;
+    do {  // another scan may begin while the files or another program are awaited
+        if (!isScanOver())
+            modal.waitUntil(isScanOver);
+        database = awaitWriting();
+    } while (!database && !isScanOver() && modal.canWait());
     return database && database->changeTogether(changes);
 }
 

@@ -65,31 +65,18 @@ bool isValueInUse(const ModulePresetList& list, const PresetMetaBranch& branch,
 }
 
 struct Header {
-    PresetID preset;
     std::filesystem::path file;
     AM_Presets::PresetMeta meta;
 };
 
-// Gives those that could not be written. The disk makes sure of many files in the time of one.
-std::vector<Header> writeTogether(std::vector<Header> headers,
-                                  const AM_Tags::Description& description) {
+// False unless all could be written. The disk makes sure of many files in the time of one.
+bool writeTogether(const std::vector<Header>& headers, const AM_Tags::Description& description) {
     std::vector<std::future<bool>> writes;
     for (const Header& header : headers)
         writes.push_back(std::async(
             [&] { return PresetFiles::rewritePresetMeta(header.file, header.meta, description); }));
-    std::vector<Header> unwritten;
-    for (std::size_t index = 0; index < headers.size(); ++index)
-        if (!writes[index].get())
-            unwritten.push_back(std::move(headers[index]));
-    return unwritten;
-}
-
-std::vector<PresetID> nativeAmong(const Database::PresetRecords& presets) {
-    std::set<PresetID> ids;
-    for (const PresetListItem::Data& preset : presets)
-        if (PresetFiles::isNativePresetFile(preset.getPath()))
-            ids.insert(preset.id);
-    return {ids.begin(), ids.end()};
+    return std::ranges::count_if(writes, [](std::future<bool>& write) { return write.get(); }) ==
+           std::ssize(writes);
 }
 
 }  // namespace
@@ -150,23 +137,23 @@ void PresetTagging::importFavourites(const Path& file, bool replace,
 }
 
 // Batch by batch, so that files and database stay in step whatever ends the work. Presets that
-// refuse the edit stay as they were.
+// refuse the edit stay as they were. Known by their files, as a scan gives presets new IDs.
 PresetTagging::Edited PresetTagging::editPresets(const Paths& files,
                                                  const std::function<bool(PresetID)>& edit) {
-    std::set<PresetID> known;
+    std::set<Path> known;
     std::size_t refused = 0;
-    bool areAllWritten = true;
+    bool isStored = true, areAllWritten = true;
     LongWork work(list_, "Saving presets", files.size());
     for (std::size_t first = 0; first < files.size(); first += filesAtOnce) {
         work.goOn(first);
         std::vector<PresetID> edited;
-        const bool isStored = list_.library().changeTogether([&] {
+        isStored = list_.library().changeTogether([&] {
             for (const Path& file :
                  std::span(files).subspan(first) | std::views::take(filesAtOnce)) {
                 const std::optional<PresetID> preset = PresetFiles::isNativePresetFile(file)
                                                            ? database()->getPresetIDForPath(file)
                                                            : std::nullopt;
-                if (!preset || !known.insert(*preset).second)
+                if (!preset || !known.insert(file).second)
                     continue;
                 if (database()->changeTogether([&] { return edit(*preset); }))
                     edited.push_back(*preset);
@@ -182,10 +169,10 @@ PresetTagging::Edited PresetTagging::editPresets(const Paths& files,
         areAllWritten &= writeBatch(edited, work);
     }
     finishWriting(areAllWritten);
-    return {known.size(), refused};
+    return {known.size(), refused, isStored && areAllWritten && refused == 0};
 }
 
-// What can't be written is read again.
+// Reads the files again: some may have refused, and a scan may have read them before the writing.
 bool PresetTagging::writeBatch(std::span<const PresetID> presets, LongWork& work) {
     const std::shared_ptr<Database> database = list_.library().shareDatabase();
     if (!database)
@@ -194,13 +181,21 @@ bool PresetTagging::writeBatch(std::span<const PresetID> presets, LongWork& work
     for (const PresetID preset : presets)
         if (const auto item = database->getPresetListItem(preset);
             item && PresetFiles::isNativePresetFile(item->getPath()))
-            headers.push_back({preset, item->getPath(), database->getPresetMeta(preset)});
-    const LibraryDatabase::FilesInWork scope;
-    const std::vector<Header> unwritten =
-        work.doAside([&] { return writeTogether(std::move(headers), database->tagDescription()); });
-    for (const Header& header : unwritten)
-        database->updatePresetFromFile(header.preset, header.file);
-    return unwritten.empty();
+            headers.push_back({item->getPath(), database->getPresetMeta(preset)});
+    const bool areAllWritten = [&] {
+        const LibraryDatabase::FilesInWork scope;
+        return work.doAside([&] { return writeTogether(headers, database->tagDescription()); });
+    }();
+    list_.library().changeTogether([&] {
+        for (const Header& header : headers)
+            database->addPresetFile(header.file);
+        return true;
+    });
+    if (!areAllWritten) {
+        database->notifyPresetsChanged();
+        database->notifyFoldersChanged();
+    }
+    return areAllWritten;
 }
 
 void PresetTagging::finishWriting(bool areAllWritten) {
@@ -209,20 +204,13 @@ void PresetTagging::finishWriting(bool areAllWritten) {
     list_.texts().updatePatchMeta();
 }
 
-bool PresetTagging::writeHeaders(const std::vector<PresetID>& presets) {
-    bool areAllWritten = true;
-    LongWork work(list_, "Saving presets", presets.size());
-    for (std::size_t first = 0; first < presets.size(); first += filesAtOnce) {
-        work.goOn(first);
-        const auto rest = std::span(presets).subspan(first);
-        areAllWritten &= writeBatch(rest.first(std::min(filesAtOnce, rest.size())), work);
-    }
-    finishWriting(areAllWritten);
-    return areAllWritten;
-}
-
 bool PresetTagging::writePresetMetaToFile(PresetID preset) {
-    return database() && writeHeaders({preset});
+    if (!database())
+        return false;
+    LongWork work(list_, "Saving presets", 1);
+    const bool isWritten = writeBatch({&preset, 1}, work);
+    finishWriting(isWritten);
+    return isWritten;
 }
 
 bool PresetTagging::setCategoryTag(PresetID preset, TagID tag, TagReach reach) {
@@ -239,7 +227,7 @@ bool PresetTagging::applyTag(PresetID preset, TagID tag, TagReach reach) {
         removeRivalTags(*database(), preset, tag);
         return database()->addTag(preset, tag);
     });
-    const bool isDone = isSet && (reach == TagReach::database || writeHeaders({preset}));
+    const bool isDone = isSet && (reach == TagReach::database || writePresetMetaToFile(preset));
     if (reach == TagReach::everywhere && !isSet)
         tellOfRefusedTag(isHeld || database()->hasRoomForTag(preset, tag));
     else if (reach == TagReach::everywhere)
@@ -295,24 +283,32 @@ bool PresetTagging::renameMetaValue(MetaField field, const std::string& oldValue
     if (!list_.library().isDatabaseReady())
         return false;
 
-    const std::vector<PresetID> presets = nativeAmong(database()->queryPresetListBound(
-        AM_Presets::buildFolderPresetsQuery(branch->condition(), true, {}), {oldValue}));
+    const auto queryPresets = [&] {
+        return database()->queryPresetListBound(
+            AM_Presets::buildFolderPresetsQuery(branch->condition(), true, {}), {oldValue});
+    };
+    Paths files;
     const bool isRenamed = list_.library().changeTogether([&] {
-        for (const PresetID preset : presets)
-            database()->rereadIfChanged(preset);
+        for (const PresetListItem::Data& preset : queryPresets())
+            if (PresetFiles::isNativePresetFile(preset.getPath()))
+                database()->rereadIfChanged(preset.id);
+        for (const PresetListItem::Data& preset : queryPresets())
+            files.push_back(preset.getPath());
         return database()->renameMetaValue(field, oldValue, newValue);
     });
     if (!isRenamed) {
         tellOfUnwritableDatabase(prompts_);
         return false;
     }
-    const bool areAllWritten = writeHeaders(presets);
+    // A scan may meanwhile have read the old value again.
+    const Edited presets = editPresets(
+        files, [&](PresetID id) { return database()->setMetaValue(id, field, newValue); });
     const DbPath parent(branch->typeName);
     if (list_.shown().getDisplayedFolderPath() == parent.join(oldValue))
         list_.tree().followMovedFolder(
             parent.join(oldValue), parent.join(newValue.empty() ? branch->noValueName : newValue));
     list_.notices().notifyMetaValuesChanged(field);
-    return areAllWritten;
+    return presets.isComplete;
 }
 
 bool PresetTagging::assignMetaValue(MetaField field, const Paths& items, const std::string& value,

@@ -45,12 +45,12 @@ public:
 private:
     struct Edited {
         std::size_t found, refused;
+        bool isComplete;  // in database and files
     };
 
     Paths collectFiles(const Paths& items);
     Edited editPresets(const Paths& files, const std::function<bool(PresetID)>& edit);
     bool applyTag(PresetID preset, TagID tag, TagReach reach);
-    bool writeHeaders(const std::vector<PresetID>& presets);
     bool writeBatch(std::span<const PresetID> presets, LongWork& work);
     void finishWriting(bool areAllWritten);
 };

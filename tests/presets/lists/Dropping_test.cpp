@@ -322,6 +322,39 @@ TEST_F(LongDrop, OutlastsAScanAnotherProgramsLockAndItsEditor) {
     expectTag("Mono");
 }
 
+TEST_F(LongDrop, ReachesEveryPresetThoughAScanNumbersThemAnew) {
+    const auto rescanInTheMidst = [&](const char* tag, const char* stale) {
+        ASSERT_TRUE(rig.waitUntil([&] {
+            return std::ranges::any_of(many, [&](const std::string& file) {
+                return readText(path(file)).find(tag) != std::string::npos;
+            });
+        }));
+        ASSERT_TRUE(isAtWork(rig));
+        remove(path(stale));
+        list().library().rescanPresets();
+        ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig); }));
+        expectTag(tag);
+    };
+    const auto drag = dragOf(many);
+    beginDrop(rig, drag, "Author/Bo");
+    rescanInTheMidst("Author:\n'Bo'", "Local/Bass/Deep.qpf");
+    rig.run([&] { folder("Author/Bo").rename("Zed"); });
+    rescanInTheMidst("Author:\n'Zed'", "Local/Bass/Wire.qpf");
+    EXPECT_EQ(in("Author/Zed").size(), many.size());
+}
+
+TEST_F(LongDrop, WaitsForAScanThatBeginsWhileItWaitsForFiles) {
+    std::optional<LibraryDatabase::FilesInWork> ofAnotherInstance(std::in_place);
+    const auto drag = dragOf(many);
+    beginDrop(rig, drag, "Tags/Character/Bright");
+    rig.tick(5);
+    list().library().rescanPresets();
+    ofAnotherInstance.reset();
+    ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig); }));
+    EXPECT_EQ(boxes(), Texts());
+    expectTag("Bright");
+}
+
 TEST_F(LongDrop, OfTwoInstancesOnTheSamePresetsLosesNeithersTag) {
     EditorRig second(Skin::page());
     const auto drag = dragOf(many), others = dragOf(many);
