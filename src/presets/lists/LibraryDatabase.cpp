@@ -11,12 +11,14 @@
 #include "presets/lists/ShownPresets.h"
 
 void LibraryDatabase::checkSharedDatabase() {
-    if (database_ && database_->checkSharedDatabase(scanOptions()))
+    if (database_ && MovesInWork::count == 0 && database_->checkSharedDatabase(scanOptions()))
         list_.notices().notifyChanged();
 }
 
 void LibraryDatabase::rescanPresets() {
-    treeOutOfDate_ = false;
+    treeOutOfDate_ = MovesInWork::count > 0;
+    if (treeOutOfDate_)
+        return;
     if (database_)
         database_->startRescan(scanOptions());
     list_.notices().onFolderTreeChanged(database_.get(), true);

@@ -6,6 +6,16 @@
 #include <atomic>
 
 class LibraryDatabase : public PresetListPart {
+    template <typename Work>
+    struct Ongoing {
+        Ongoing() { ++count; }
+        ~Ongoing() { --count; }
+        Ongoing(const Ongoing&) = delete;
+        Ongoing& operator=(const Ongoing&) = delete;
+
+        static inline std::atomic<int> count = 0;
+    };
+
 public:
     explicit LibraryDatabase(ModulePresetList& list) : PresetListPart(list) {}
 
@@ -18,14 +28,10 @@ public:
     bool changeTogether(const std::function<bool()>& changes) const;
     // Lives while a thread writes into files what the database says of them. A change in any list
     // of the process would read the old file again, and the database would forget the news.
-    struct FilesInWork {
-        FilesInWork() { ++count; }
-        ~FilesInWork() { --count; }
-        FilesInWork(const FilesInWork&) = delete;
-        FilesInWork& operator=(const FilesInWork&) = delete;
-
-        static inline std::atomic<int> count = 0;
-    };
+    using FilesInWork = Ongoing<struct Files>;
+    // Lives while files have moved and their rows haven't. A scan would take them for new ones,
+    // without their marks, and waits.
+    using MovesInWork = Ongoing<struct Moves>;
     // For work that may outlive the list.
     std::shared_ptr<Database> shareDatabase() const { return database_; }
     void setDatabase(std::shared_ptr<Database> database);

@@ -116,6 +116,7 @@ bool PresetTransferPlan::copy(const Entry& entry) {
 void PresetTransferPlan::movePlan(Choice choice) {
     std::erase_if(entries_,
                   [](const Entry& entry) { return entry.state == Entry::State::inPlace; });
+    std::optional<LibraryDatabase::MovesInWork> scope(std::in_place);
     run(choice, "Moving presets",
         [](const Entry& entry) { return !PresetFiles::moveItem(entry.source, entry.target); });
     // The marks are known by the path, so what the database can't follow goes back.
@@ -124,6 +125,7 @@ void PresetTransferPlan::movePlan(Choice choice) {
             entry.isDone = false;
             entry.hasFailed = true;
         }
+    scope.reset();
     const std::string current = list_.current().getCurrentFile().value_or(Path()).native();
     for (const Entry& entry : entries_)
         if (entry.isDone && (entry.kind != Entry::Kind::file || entry.source.native() == current))

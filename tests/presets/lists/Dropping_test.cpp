@@ -343,6 +343,20 @@ TEST_F(LongDrop, ReachesEveryPresetThoughAScanNumbersThemAnew) {
     EXPECT_EQ(in("Author/Zed").size(), many.size());
 }
 
+TEST_F(LongDrop, MovesTheMarksThoughTheLibraryIsToBeScanned) {
+    list().tags().addPathsToFavourite({path("User/Many")}, 2);
+    const auto drag = dragOf(many);
+    while (folder("Local/Bass").getDropDescription(drag->session).isProvisional) {
+    }
+    beginDrop(rig, drag, "Local/Bass");
+    ASSERT_TRUE(rig.waitUntil([&] { return !exists(path(many.front())); }));
+    list().library().rescanPresets();
+    ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig) && list().library().canWrite(); }));
+    const Texts moved = in("Local/Bass");
+    EXPECT_EQ(std::ranges::count_if(moved, [](const auto& name) { return name.ends_with("=2"); }),
+              std::ssize(many));
+}
+
 TEST_F(LongDrop, WaitsForAScanThatBeginsWhileItWaitsForFiles) {
     std::optional<LibraryDatabase::FilesInWork> ofAnotherInstance(std::in_place);
     const auto drag = dragOf(many);
