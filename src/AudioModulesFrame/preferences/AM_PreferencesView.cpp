@@ -9,6 +9,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <utility>
 
 namespace {
 
@@ -41,6 +42,21 @@ struct LeftBehind {
         return AM_Preferences::storePreferences(lines, description, author);
     }
 };
+
+// An editor that has closed may have set what this one, which has read the file, doesn't know.
+void keepUnstored(const std::vector<AM_StoredPreference>& before,
+                  std::vector<AM_StoredPreference>& entries) {
+    for (const AM_StoredPreference& old : before) {
+        if (!old.isChanged)
+            continue;
+        const auto entry = std::ranges::find_if(
+            entries, [&](const AM_StoredPreference& other) { return other.isSameAs(old); });
+        if (entry == entries.end())
+            entries.push_back(old);
+        else if (!entry->isChanged)
+            *entry = old;
+    }
+}
 
 // Locked around every attempt, so that none brings back what a later one has replaced.
 std::mutex leftBehindMutex;
@@ -141,9 +157,10 @@ void AM_PreferencesView::savePreferences(const ProcessDescription& description) 
     const std::lock_guard lock(leftBehindMutex);
     const std::vector<AM_PreferenceEntry*> entries = getPreferences();
     LeftBehind& mine = leftBehind()[editionName_];
-    mine.entries.clear();
+    const std::vector<AM_StoredPreference> before = std::exchange(mine.entries, {});
     for (const AM_PreferenceEntry* const entry : entries)
         mine.entries.push_back(entry->stored);
+    keepUnstored(before, mine.entries);
     mine.description = description;
     mine.author = getAuthor() != storedAuthor_ ? std::optional(getAuthor()) : std::nullopt;
     const bool isStored = mine.save();

@@ -7,6 +7,7 @@
 
 #include <csignal>
 #include <functional>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <random>
 #include <sys/wait.h>
@@ -91,6 +92,28 @@ TEST(Preferences, whatAnEditorStoresIsReadByTheNextSession) {
     EXPECT_EQ(recorder.records, (Records{"AudioPrefs|Key|" + longName + "|0|audio",
                                          "AllViews|Key|second|0", "Old|File|1|0"}));
     AM_PreferencesView::destroy(&view);
+}
+
+TEST(Preferences, whatAClosedEditorCouldNotStoreComesWithTheNextOnes) {
+    const TestEdition edition("PreferencesFull");
+    const std::filesystem::path file = edition.getSupportFile("Preferences");
+    writeText(file / "in the way", "");
+    const auto setInAnEditor = [&](const char* key) {
+        AM_PreferencesView& view = *AM_PreferencesView::findOrCreate("PreferencesFull");
+        view.loadPreferences(edition.description);
+        view.setPreferenceValue("S", key, "new", 0, AM_PreferenceType::view, edition.description,
+                                true, true);
+        AM_PreferencesView::destroy(&view);
+    };
+    setInAnEditor("first");
+    setInAnEditor("second");
+    remove_all(file);
+    setInAnEditor("third");
+
+    Recorder recorder;
+    AM_Preferences::loadPreferences(edition.description, recorder);
+    EXPECT_THAT(recorder.records,
+                testing::UnorderedElementsAre("S|first|new|0", "S|second|new|0", "S|third|new|0"));
 }
 
 TEST(Preferences, listenersMayLeaveWhileTheyAreTold) {
