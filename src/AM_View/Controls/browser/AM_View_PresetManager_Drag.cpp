@@ -2,6 +2,7 @@
 #include "AM_View/Controls/browser/AM_View_PresetManager.h"
 #include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "presets/lists/LongWork.h"
 #include "presets/lists/ModulePresetList.h"
 
 namespace {
@@ -71,5 +72,12 @@ void AM_View_PresetManager::dragLeave(AM_DragDrop::Session&) {
 bool AM_View_PresetManager::performDrop(AM_DragDrop::Session& session) {
     PresetFolder* folder = isOpenFor(session) ? findFolder(dropTarget_) : nullptr;
     dragLeave(session);
-    return folder && !folder->performDrop(session).empty();
+    if (!folder)
+        return false;
+    ModulePresetList& list = *getList();
+    PresetFolder::Paths arrived = folder->performDrop(session);
+    const bool isTaken = !arrived.empty();
+    // Thousands of paths take a tick to free.
+    LongWork(list, "Updating preset database", arrived.size()).doAside([&] { arrived = {}; });
+    return isTaken;
 }
