@@ -33,13 +33,12 @@ bool looksLikeNumber(std::string_view text) {
     return text.size() < shortestOtherText && text.find_first_not_of(" \t") != text.npos;
 }
 
-CurvePaste findCurvePaste(const AM_Clipboard::Clipboard& clipboard, bool takesNumbers,
-                          bool takesRecordings) {
+CurvePaste findCurvePaste(const AM_Clipboard::Clipboard& clipboard, bool takesOnlyCurves = false) {
     using AM_Clipboard::Type;
     const std::string plain = clipboard.getText(Type::text).value_or("");
-    if (takesNumbers && looksLikeNumber(plain))
+    if (!takesOnlyCurves && looksLikeNumber(plain))
         return {CurveClipboard::number, plain};
-    if (const auto file = clipboard.getPath(Type::wavAudio); file && takesRecordings)
+    if (const auto file = clipboard.getPath(Type::wavAudio); file && !takesOnlyCurves)
         return {CurveClipboard::wavFile, file->string()};
     if (const auto script = clipboard.getText(Type::zrmScript))
         return {CurveClipboard::curveText, *script};
@@ -125,7 +124,7 @@ UnoSpline::Array deZrmify(std::string_view text, std::string& message,
 }
 
 CurveClipboard classifyCurveClipboard(const AM_Clipboard::Clipboard& clipboard) {
-    return findCurvePaste(clipboard, true, true).kind;
+    return findCurvePaste(clipboard).kind;
 }
 
 int countPasteItemsOnClipboard(const AM_Clipboard::Clipboard& clipboard) {
@@ -146,12 +145,11 @@ bool pasteZRM(UnoSpline::Array& curve, std::string_view text, UNO_Edit_ZRM_Handl
 }
 
 bool pasteFromClipboard(const AM_Clipboard::Clipboard& clipboard, UnoSpline::Array& curve,
-                        UNO_Edit_ZRM_Handler* handler, const std::filesystem::path& folder) {
-    return applyCurvePaste(findCurvePaste(clipboard, true, handler != nullptr), curve, handler,
-                           folder);
+                        UNO_Edit_ZRM_Handler& handler) {
+    return applyCurvePaste(findCurvePaste(clipboard), curve, &handler, {});
 }
 
 bool pasteCurveFromClipboard(const AM_Clipboard::Clipboard& clipboard, UnoSpline::Array& curve,
                              const std::filesystem::path& folder) {
-    return applyCurvePaste(findCurvePaste(clipboard, false, false), curve, nullptr, folder);
+    return applyCurvePaste(findCurvePaste(clipboard, true), curve, nullptr, folder);
 }

@@ -38,11 +38,11 @@ CurveClipboard classifyCurveClipboard(const AM_Clipboard::Clipboard& clipboard);
 int countPasteItemsOnClipboard(const AM_Clipboard::Clipboard& clipboard);
 
 // Each is true when it has changed the curve. A curve goes into the selection; a number is the
-// level of the selected points, in percent; a recording needs a handler.
+// level of the selected points, in percent; scripts and recordings are the handler's.
 bool pasteZRM(UnoSpline::Array& curve, std::string_view text, UNO_Edit_ZRM_Handler* handler,
               const std::filesystem::path& folder);
 bool pasteFromClipboard(const AM_Clipboard::Clipboard& clipboard, UnoSpline::Array& curve,
-                        UNO_Edit_ZRM_Handler* handler, const std::filesystem::path& folder = {});
+                        UNO_Edit_ZRM_Handler& handler);
 // Neither numbers nor recordings.
 bool pasteCurveFromClipboard(const AM_Clipboard::Clipboard& clipboard, UnoSpline::Array& curve,
                              const std::filesystem::path& folder);

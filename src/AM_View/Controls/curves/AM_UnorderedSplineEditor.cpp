@@ -57,7 +57,7 @@ const AM_ControlType AM_UnorderedSplineEditor::type =
     AM_ControlType::of<AM_UnorderedSplineEditor>("UnoSplineWave", {512, 256});
 
 AM_UnorderedSplineEditor::AM_UnorderedSplineEditor(AM_ViewMan& viewMan, const AM_Rect& bounds)
-    : AM_ViewControl(viewMan, bounds, type), workspace_(viewMan) {
+    : AM_ViewControl(viewMan, bounds, type), workspace_(viewMan, *this) {
     setName("SplineWave" + std::string(getName()).substr(type.name.size()));
     setupPortsAndResources({.ports = curveEditorPorts,
                             .colours = curveEditorColours,

@@ -52,11 +52,9 @@ bool AM_UnorderedSplineEditor::performDrop(AM_DragDrop::Session& session) {
     noteUndo();
     UnoSpline::Array& target = controller().getCurveAt(session.position());
     const UnoSpline::Array before = target;
-    const bool isTaken = pasteFromClipboard(session.content(), target, this);
-    if (isTaken && session.content().getPath(AM_Clipboard::Type::wavAudio)) {
-        showsImport_ = true;
+    const bool isTaken = pasteFromClipboard(session.content(), target, *this);
+    if (isTaken && session.content().getPath(AM_Clipboard::Type::wavAudio))
         importDropPoint_ = session.position();
-    }
     if (isTaken) {
         settleEdit(target, before);
         finishEdit();
@@ -86,8 +84,10 @@ bool AM_UnorderedSplineEditor::pasteWavFile(const std::filesystem::path& file,
     if (WaveRecord record; loadWav(record, file)) {
         importedSamples_ = readNormalizedChannel(record.buffer);
         importedRate_ = record.buffer.getSampleRate();
-        if (importWav(target))
+        if (importWav(target)) {
+            showsImport_ = true;
             return true;
+        }
     }
     AM_STD::trace("Can't load wavefile");
     importedSamples_.clear();

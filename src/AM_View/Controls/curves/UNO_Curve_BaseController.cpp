@@ -262,9 +262,8 @@ void UNO_Curve_BaseController::addSharedFunctions() {
         [this](Array& curve) { copyToClipboard(curveToSvgText(curve, svgSize, 0.0f)); }};
     functionTools[ToolCode::Paste] = {
         [this](Array& curve) {
-            pasteFromClipboard(
-                workspace.viewMan.transfers().startPasteSession()->content(), curve, nullptr,
-                findWavetableExportFolder(workspace.viewMan.getProcessDescription()));
+            pasteFromClipboard(workspace.viewMan.transfers().startPasteSession()->content(), curve,
+                               workspace.pasteHandler);
         },
         Scope::wholeCurve, 'v', AM_Modifier::alt,
         [this] {

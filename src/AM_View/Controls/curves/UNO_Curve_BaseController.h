@@ -13,12 +13,15 @@
 #include <map>
 
 class AM_ViewMan;
+class UNO_Edit_ZRM_Handler;
 
 // What the editor owns and its controllers work on. The curves are always editable and sorted.
 struct UNO_Workspace {
-    explicit UNO_Workspace(AM_ViewMan& manager) : viewMan(manager) {}
+    UNO_Workspace(AM_ViewMan& manager, UNO_Edit_ZRM_Handler& handler)
+        : viewMan(manager), pasteHandler(handler) {}
 
     AM_ViewMan& viewMan;
+    UNO_Edit_ZRM_Handler& pasteHandler;
     UnoSpline::Array editCurve;
     UnoSpline::Array morphTarget;
     std::array<UnoSpline::Array, ModuleDescriptor::numGuides> guides;

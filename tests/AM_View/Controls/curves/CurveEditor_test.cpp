@@ -187,6 +187,27 @@ TEST_F(CurveEditor, APastedScriptExportsIntoTheDataFolder) {
     EXPECT_TRUE(std::filesystem::exists(rig.dataFolder() / "Wavetables/Export/ramp.wav"));
 }
 
+TEST_F(CurveEditor, APastedSetOfCurvesOrRecordingArrivesLikeADroppedOne) {
+    const std::string state = rig.getState();
+    rig.setClipboardText(toCurveText(stored("Curves:Curve3"), false, 1) +
+                         toCurveText(stored("Curves:Curve1"), false, 2));
+    choose("Paste Curve", at(0.1f, 0.1f));
+    EXPECT_EQ(stored().numPoints, 2);
+    EXPECT_EQ(stored("Curves:Curve2").numPoints, 5);
+    rig.undo();
+    rig.tick();
+    EXPECT_TRUE(rig.getState() == state);
+
+    const auto file = writeWav(512, [](double i) { return 0.5 * std::sin(i * 6.2831853 / 512); });
+    rig.display().clipboard().write({.files = {file}, .data = {}});
+    choose("Paste Curve", at(0.1f, 0.1f));
+    EXPECT_NEAR(stored().getValueAtX(0.75f, true), 0.0f, 0.01f);
+    const Array imported = stored();
+    store({{0, 1}, {1, 0}});
+    use(ImportDo);
+    EXPECT_EQ(toCurveText(stored(), false, 1), toCurveText(imported, false, 1));
+}
+
 TEST_F(CurveEditor, CommandsReshapeTheCurve) {
     store({{0, 0}, {0.2f, 0.4f}, {0.3f, 0.6f}, {0.5f, 1}, {1, 0.2f}});
     use(Simplify);
