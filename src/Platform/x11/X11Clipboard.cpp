@@ -13,12 +13,21 @@ namespace {
 constexpr std::string_view clipboardSelection = "CLIPBOARD";
 
 // A selection goes with its owner, and users copy in one editor, close it and paste in the next. So
-// the last copy belongs to the library.
+// the last copy belongs to the library, and to the desktop once that is unloaded.
+struct LastCopy {
+    ~LastCopy() {
+        if (owner)
+            owner->leaveToClipboardManager();
+    }
+
+    std::mutex mutex;
+    std::unique_ptr<X11SelectionOwner> owner;
+};
+
 void keepClipboardOwner(std::unique_ptr<X11SelectionOwner> owner) {
-    static std::mutex mutex;
-    static std::unique_ptr<X11SelectionOwner> kept;
-    const std::lock_guard lock(mutex);
-    kept = std::move(owner);
+    static LastCopy kept;
+    const std::lock_guard lock(kept.mutex);
+    kept.owner = std::move(owner);
 }
 
 }  // namespace

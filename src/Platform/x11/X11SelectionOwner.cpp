@@ -4,6 +4,7 @@
 #include "Platform/AM_Platform.h"
 
 #include <csignal>
+#include <poll.h>
 #include <sys/socket.h>
 
 namespace {
@@ -17,6 +18,18 @@ void ignoreBrokenPipeOnThisThread() {
     ::sigemptyset(&signals);
     ::sigaddset(&signals, SIGPIPE);
     ::pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+}
+
+void waitForSelectionNotice(const X11Server& server) {
+    constexpr int longestWait = 2'000;  // milliseconds
+    constexpr int nap = 10;
+    pollfd watched{xcb_get_file_descriptor(server.xcb()), POLLIN, 0};
+    for (int waited = 0; waited < longestWait && server.isConnected(); waited += nap) {
+        while (const X11Event event{xcb_poll_for_event(server.xcb())})
+            if (x11EventType(*event) == XCB_SELECTION_NOTIFY)
+                return;
+        ::poll(&watched, 1, nap);
+    }
 }
 
 }  // namespace
@@ -61,11 +74,28 @@ bool X11SelectionOwner::claim(xcb_atom_t selection) {
     return reply && reply->owner == window;
 }
 
+// The manager asks the thread for the data, and then answers here.
+void X11SelectionOwner::leaveToClipboardManager() const {
+    X11Server server;
+    if (!isOwner_ || !server.isConnected())
+        return;
+    X11Server::Words formats;
+    for (const auto& entry : data_)
+        formats.push_back(entry.first);
+    const xcb_window_t requestor =
+        server.createHiddenWindow(server.root(), XCB_EVENT_MASK_NO_EVENT);
+    const xcb_atom_t request = server.atom("SAVE_TARGETS");
+    server.setWords(requestor, request, XCB_ATOM_ATOM, formats);
+    xcb_convert_selection(server.xcb(), requestor, server.atom("CLIPBOARD_MANAGER"), request,
+                          request, ownedSince_);
+    server.flush();
+    waitForSelectionNotice(server);
+}
+
 void X11SelectionOwner::serve() {
     AM_Platform::nameThread("clipboard");
     ignoreBrokenPipeOnThisThread();
-    bool isOwner = true;
-    while (isOwner || !deliveries_.empty()) {
+    while (isOwner_ || !deliveries_.empty()) {
         const X11Event event(xcb_wait_for_event(server_.xcb()));
         if (!event)
             break;
@@ -75,7 +105,7 @@ void X11SelectionOwner::serve() {
         else if (type == XCB_PROPERTY_NOTIFY)
             continueDelivery(x11EventAs<xcb_property_notify_event_t>(*event));
         else if (type == XCB_SELECTION_CLEAR)
-            isOwner = false;
+            isOwner_ = false;
         server_.flush();
     }
     server_.synchronize();
@@ -97,7 +127,7 @@ void X11SelectionOwner::answer(const xcb_selection_request_event_t& request) {
 
 bool X11SelectionOwner::store(xcb_window_t requestor, xcb_atom_t property, xcb_atom_t format) {
     if (format == server_.atom("TARGETS")) {
-        X11Server::Words formats{format, server_.atom("TIMESTAMP")};
+        X11Server::Words formats{format, server_.atom("TIMESTAMP"), server_.atom("MULTIPLE")};
         for (const auto& entry : data_)
             formats.push_back(entry.first);
         server_.setWords(requestor, property, XCB_ATOM_ATOM, formats);
@@ -107,6 +137,8 @@ bool X11SelectionOwner::store(xcb_window_t requestor, xcb_atom_t property, xcb_a
         server_.setWords(requestor, property, XCB_ATOM_INTEGER, {ownedSince_});
         return true;
     }
+    if (format == server_.atom("MULTIPLE"))
+        return storeSeveral(requestor, property);
     const auto entry = std::ranges::find(data_, format, [](auto& pair) { return pair.first; });
     if (entry == data_.end())
         return false;
@@ -121,6 +153,16 @@ bool X11SelectionOwner::store(xcb_window_t requestor, xcb_atom_t property, xcb_a
                      {static_cast<uint32_t>(bytes.size())});
     deliveries_[{requestor, property}] = {format, bytes};
     return true;
+}
+
+// The property holds pairs of a format and the property for it. A refused format is crossed out.
+bool X11SelectionOwner::storeSeveral(xcb_window_t requestor, xcb_atom_t property) {
+    X11Server::Words pairs = X11Server::toWords(server_.property(requestor, property).bytes);
+    for (std::size_t at = 0; at + 1 < pairs.size(); at += 2)
+        if (pairs[at] == server_.atom("MULTIPLE") || !store(requestor, pairs[at + 1], pairs[at]))
+            pairs[at] = XCB_NONE;
+    server_.setWords(requestor, property, server_.atom("ATOM_PAIR"), pairs);
+    return !pairs.empty();
 }
 
 // The requestor asks for each piece by deleting the one before; an empty one is the last.

@@ -4,6 +4,7 @@
 #include "Platform/AM_DataTransfer.h"
 #include "Platform/x11/X11Server.h"
 
+#include <atomic>
 #include <thread>
 
 // Whoever asks may be the host or another editor, blocking the very thread on which we run; hence
@@ -14,6 +15,10 @@ public:
     static std::unique_ptr<X11SelectionOwner> take(std::string_view selection,
                                                    std::vector<AM_FormattedData> data);
     ~X11SelectionOwner();
+
+    // For a host that ends: lets the desktop's clipboard manager, if there is one, take the data
+    // over, and waits for it a little.
+    void leaveToClipboardManager() const;
 
 private:
     // Data too large for one property, on its way in pieces.
@@ -26,10 +31,12 @@ private:
     void serve();
     void answer(const xcb_selection_request_event_t& request);
     bool store(xcb_window_t requestor, xcb_atom_t property, xcb_atom_t format);
+    bool storeSeveral(xcb_window_t requestor, xcb_atom_t property);
     void continueDelivery(const xcb_property_notify_event_t& event);
     void hangUp() const;
 
     X11Server server_;
+    std::atomic<bool> isOwner_ = true;
     xcb_timestamp_t ownedSince_ = XCB_CURRENT_TIME;
     std::vector<std::pair<xcb_atom_t, std::string>> data_;
     std::map<std::pair<xcb_window_t, xcb_atom_t>, Delivery> deliveries_;

@@ -1,6 +1,6 @@
 // Clipboard and drags between our windows and other programs, on a real X server.
 #include "Guest.h"
-#include "Platform/x11/X11Server.h"
+#include "Platform/x11/X11SelectionOwner.h"
 #include "support/TestFolder.h"
 
 #include <fstream>
@@ -98,6 +98,47 @@ TEST_F(X11Clipboards, LetAHostThatOwnsTheClipboardRunAndAnswer) {
         });
     });
     EXPECT_EQ(paste(), "the host's");
+}
+
+// The host window plays the manager, which asks for all formats at once.
+TEST_F(X11Clipboards, AreLeftToTheDesktopsManagerWhenTheHostEnds) {
+    X11Server& server = host.server();
+    const auto manager = static_cast<xcb_window_t>(host.id());
+    const xcb_atom_t several = server.atom("MULTIPLE");
+    const auto await = [&](int type) {
+        X11Event event;
+        EXPECT_TRUE(until([&] {
+            event.reset(xcb_poll_for_event(server.xcb()));
+            return event && x11EventType(*event) == type;
+        }));
+        return event;
+    };
+    xcb_set_selection_owner(server.xcb(), manager, server.atom("CLIPBOARD_MANAGER"),
+                            XCB_CURRENT_TIME);
+    server.synchronize();
+    auto owner = X11SelectionOwner::take(
+        "CLIPBOARD", {{"UTF8_STRING", "Größe"}, {"text/uri-list", "file:///a.qpf"}});
+    std::jthread end([&] {
+        owner->leaveToClipboardManager();
+        owner.reset();
+    });
+
+    const X11Event request = await(XCB_SELECTION_REQUEST);
+    ASSERT_TRUE(request);
+    const auto& asked = x11EventAs<xcb_selection_request_event_t>(*request);
+    X11Server::Words pairs;
+    for (const xcb_atom_t format : server.words(asked.requestor, "SAVE_TARGETS"))
+        pairs.insert(pairs.end(), {format, format});
+    server.setWords(manager, several, server.atom("ATOM_PAIR"), pairs);
+    xcb_convert_selection(server.xcb(), manager, server.atom("CLIPBOARD"), several, several,
+                          XCB_CURRENT_TIME);
+    server.flush();
+    await(XCB_SELECTION_NOTIFY);
+    EXPECT_EQ(server.property(manager, server.atom("UTF8_STRING")).bytes, "Größe");
+    EXPECT_EQ(server.property(manager, server.atom("text/uri-list")).bytes, "file:///a.qpf");
+    server.send(asked.requestor, xcb_selection_notify_event_t{
+                                     XCB_SELECTION_NOTIFY, 0, 0, asked.time, asked.requestor,
+                                     asked.selection, asked.target, asked.property});
 }
 
 // The guest drags; the target's window lies 400 pixels to the right of its own.
