@@ -3,7 +3,9 @@
 
 #include "AM_STD/AM_TraceFormat.h"
 
+#include <algorithm>
 #include <chrono>
+#include <deque>
 #include <sqlite3.h>
 #include <thread>
 #include <utility>
@@ -32,10 +34,47 @@ void throwForResultCode(int resultCode) {
     throw sqlite_exception(sqlite3_errstr(resultCode));
 }
 
+using PreparedStatement =
+    std::unique_ptr<sqlite3_stmt,
+                    decltype([](sqlite3_stmt* statement) { sqlite3_finalize(statement); })>;
+
+// Preparing a statement takes longer than most of them run.
+class IdleStatements {
+public:
+    // Null when there is none with that text.
+    PreparedStatement take(std::string_view text) {
+        const std::lock_guard lock(mutex_);
+        const auto found = std::ranges::find_if(idle_, [&](const PreparedStatement& statement) {
+            return sqlite3_sql(statement.get()) == text;
+        });
+        if (found == idle_.end())
+            return nullptr;
+        PreparedStatement statement = std::move(*found);
+        idle_.erase(found);
+        return statement;
+    }
+
+    // In place of the one that has been idle for the longest time, if there are many.
+    void add(PreparedStatement statement) {
+        constexpr std::size_t mostStatements = 32;
+        sqlite3_reset(statement.get());
+        sqlite3_clear_bindings(statement.get());
+        const std::lock_guard lock(mutex_);
+        if (idle_.size() == mostStatements)
+            idle_.pop_back();
+        idle_.push_front(std::move(statement));
+    }
+
+private:
+    std::mutex mutex_;
+    std::deque<PreparedStatement> idle_;
+};
+
 struct Connection::Shared {
     sqlite3* handle = nullptr;
     std::recursive_mutex transactionMutex;
     int openTransactions = 0;
+    IdleStatements idleStatements;
 
     ~Shared() { sqlite3_close_v2(handle); }
 };
@@ -93,11 +132,17 @@ std::string Connection::serialize() const {
 }
 
 Statement::Statement(const Connection& connection, std::string_view text)
-    : connection_(connection), statement_(nullptr, sqlite3_finalize) {
+    : statement_(connection.shared_->idleStatements.take(text).release(), GiveBack{connection}) {
+    if (statement_)
+        return;
     sqlite3_stmt* prepared = nullptr;
-    connection_.check(sqlite3_prepare_v2(connection_.handle(), text.data(),
-                                         static_cast<int>(text.size()), &prepared, nullptr));
+    check(sqlite3_prepare_v3(connection.handle(), text.data(), static_cast<int>(text.size()),
+                             SQLITE_PREPARE_PERSISTENT, &prepared, nullptr));
     statement_.reset(prepared);
+}
+
+void Statement::GiveBack::operator()(sqlite3_stmt* statement) const {
+    connection.shared_->idleStatements.add(PreparedStatement(statement));
 }
 
 void Statement::reset() {
@@ -105,13 +150,13 @@ void Statement::reset() {
 }
 
 void Statement::bind(int index, std::int64_t value) {
-    connection_.check(sqlite3_bind_int64(statement_.get(), index, value));
+    check(sqlite3_bind_int64(statement_.get(), index, value));
 }
 
 void Statement::bind(int index, std::string_view value) {
     // A null pointer would be taken for NULL.
-    connection_.check(sqlite3_bind_text64(statement_.get(), index, value.data() ? value.data() : "",
-                                          value.size(), SQLITE_TRANSIENT, SQLITE_UTF8));
+    check(sqlite3_bind_text64(statement_.get(), index, value.data() ? value.data() : "",
+                              value.size(), SQLITE_TRANSIENT, SQLITE_UTF8));
 }
 
 void Statement::bindAll(const std::vector<std::string>& values) {
@@ -121,13 +166,13 @@ void Statement::bindAll(const std::vector<std::string>& values) {
 }
 
 void Statement::bindNull(int index) {
-    connection_.check(sqlite3_bind_null(statement_.get(), index));
+    check(sqlite3_bind_null(statement_.get(), index));
 }
 
 bool Statement::step() {
     const int resultCode = sqlite3_step(statement_.get());
     if (resultCode != SQLITE_ROW && resultCode != SQLITE_DONE)
-        connection_.check(resultCode);
+        check(resultCode);
     return resultCode == SQLITE_ROW;
 }
 

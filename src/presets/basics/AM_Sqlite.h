@@ -89,7 +89,7 @@ private:
 // Creates a missing file. A statement waits up to two seconds for the writers of other connections.
 Connection openDatabase(const std::filesystem::path& file);
 
-// A prepared statement, for one thread.
+// A prepared statement, for one thread. The connection keeps it for the next one with its text.
 class Statement {
 public:
     Statement(const Connection& connection, std::string_view text);
@@ -134,11 +134,16 @@ public:
     std::string columnText(int column) const;
 
 private:
+    struct GiveBack {
+        Connection connection;
+        void operator()(sqlite3_stmt* statement) const;
+    };
+
     void reset();
     void bindNull(int index);
+    void check(int resultCode) const { statement_.get_deleter().connection.check(resultCode); }
 
-    Connection connection_;
-    std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)> statement_;
+    std::unique_ptr<sqlite3_stmt, GiveBack> statement_;
 };
 
 // Everything between construction and commit() happens, or nothing of it. It has the right to write

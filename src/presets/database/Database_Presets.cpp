@@ -119,9 +119,8 @@ bool Database::updatePresetFromFile(PresetID preset, const Path& file) {
 void Database::rereadIfChanged(PresetID preset) {
     const std::optional<PresetListItem::Data> item = getPresetListItem(preset);
     const auto file = item ? scanPresetFile(item->getPath(), item->folderDBPath) : std::nullopt;
-    if (file &&
-        queryCount(fmt::format("SELECT COUNT(*) FROM main.presets WHERE presetID={} AND last={};",
-                               preset, file->last)) == 0)
+    if (file && queryCountBound("SELECT COUNT(*) FROM main.presets WHERE presetID=? AND last=?;",
+                                {std::to_string(preset), std::to_string(file->last)}) == 0)
         addPresetFile(file->file, preset);
 }
 

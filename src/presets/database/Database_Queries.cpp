@@ -135,8 +135,8 @@ std::optional<PresetID> Database::getPresetIDForPath(const Path& file) const {
 }
 
 std::optional<PresetListItem::Data> Database::getPresetListItem(PresetID preset) const {
-    PresetRecords items =
-        queryPresetList(buildFolderPresetsQuery(fmt::format("p.presetID={}", preset), true, {}));
+    PresetRecords items = queryPresetListBound(buildFolderPresetsQuery("p.presetID=?", true, {}),
+                                               {std::to_string(preset)});
     return items.empty() ? std::nullopt : std::optional(std::move(items.front()));
 }
 

@@ -59,6 +59,18 @@ TEST(Sqlite, ThrowsTheClassOfTheResultCode) {
     EXPECT_THROW(AM_Sqlite::openDatabase("/no/such/folder/file"), AM_Sqlite::exceptions::cantopen);
 }
 
+TEST(Sqlite, StatementsOfTheSameTextShareNeitherRowsNorValues) {
+    const AM_Sqlite::Connection connection = AM_Sqlite::openDatabase(AM_Sqlite::inMemory);
+    const auto make = [&] { return AM_Sqlite::Statement(connection, "SELECT ?;"); };
+    for (const int value : {1, 2}) {
+        AM_Sqlite::Statement outer = make(), inner = make();
+        EXPECT_TRUE(inner.step() && inner.isNull(0));
+        EXPECT_TRUE(outer.with(value).step());
+        EXPECT_EQ(inner.with(value + 1).nextInt64(), value + 1);
+        EXPECT_EQ(outer.columnInt64(0), value);
+    }
+}
+
 TEST(Sqlite, TransactionsRollBackUnlessCommitted) {
     const AM_Sqlite::Connection connection = AM_Sqlite::openDatabase(AM_Sqlite::inMemory);
     connection.execute("CREATE TABLE t(n INT);");
