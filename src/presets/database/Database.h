@@ -83,8 +83,15 @@ public:
 
     // False while a scan or an install runs, in any process.
     bool startRescan(ScanOptions options = {});
+    // For files that move before their rows: until allowScans, no scan begins in any process. False
+    // while one runs, or while another process does the same. May be nested.
+    bool holdScansBack();
+    void allowScans();
+    bool areScansHeldBack() const { return scanHolds_ > 0; }
     // Returns when the scan has stopped; the rows stay as they were before it.
     void abortScan();
+    // The same, and it starts again at the next timerCallback.
+    void postponeScan();
     // A scan whose process has died counts as interrupted.
     ScanState getScanState();
     // Tells the delegates of new states, and starts the scans that had to wait.
@@ -309,6 +316,7 @@ private:
     bool publishing_ = false;
     bool isWaitingForOther_ = false;
     bool rescanRequested_ = false;
+    int scanHolds_ = 0;
     bool folderCacheBlocked_ = false;
     PendingChanges pending_;
     std::chrono::steady_clock::time_point nextPoll_;

@@ -34,6 +34,8 @@ ScanState Database::getScanState() {
     const ScanState stored = readScanState(connection_);
     if (stored == ScanState::none || stored == ScanState::interrupted || scanning_)
         return stored;
+    if (areScansHeldBack())  // the scan's process has died
+        return ScanState::interrupted;
     if (!isInMemory() && !scanLock_.tryLockFile())
         return stored;
     // Nobody scans: the scan has ended since the first look, or its process has died.
@@ -44,7 +46,7 @@ ScanState Database::getScanState() {
 
 // Of all threads and processes, one at a time gets the claim.
 bool Database::claimScan(ScanState kind, DatabaseState state) {
-    if (scanning_ || (!isInMemory() && !scanLock_.tryLockFile()))
+    if (scanning_ || areScansHeldBack() || (!isInMemory() && !scanLock_.tryLockFile()))
         return false;
     if (!storeScanState(connection_, kind)) {
         scanLock_.unlock();
@@ -85,12 +87,33 @@ bool Database::startScan(ScanState kind, DatabaseState state, ScanOptions option
     return hasStarted;
 }
 
+bool Database::holdScansBack() {
+    if (!areScansHeldBack() &&
+        (state_ != DatabaseState::ready || (!isInMemory() && !scanLock_.tryLockFile())))
+        return false;
+    ++scanHolds_;
+    return true;
+}
+
+void Database::allowScans() {
+    if (--scanHolds_ == 0)
+        scanLock_.unlock();
+}
+
 void Database::abortScan() {
     if (!scanThread_.joinable())
         return;
     AM_STD::traceText("waiting for preset scan to abort...");
     scanThread_.request_stop();
     scanThread_.join();
+}
+
+void Database::postponeScan() {
+    if (!scanThread_.joinable())
+        return;
+    abortScan();
+    rescanRequested_ |= getScanState() == ScanState::interrupted;
+    publishState();
 }
 
 // No exception may leave: it would end the host.

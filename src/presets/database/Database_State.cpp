@@ -22,7 +22,7 @@ bool Database::timerCallback() {
     if (state_ == DatabaseState::ready) {
         if (scanThread_.joinable())
             scanThread_.join();
-        if (std::exchange(rescanRequested_, false)) {
+        if (!areScansHeldBack() && std::exchange(rescanRequested_, false)) {
             rescanChangedFolders();
             notify(&Delegate::onFolderTreeChanged, true);
             if (!startRescan() && !updateFailed_)
@@ -93,10 +93,8 @@ void Database::addDelegate(Delegate& delegate) {
 
 void Database::removeDelegate(Delegate& delegate) {
     std::erase(delegates_, &delegate);
-    if (!delegates_.empty() || !scanThread_.joinable())
-        return;
-    abortScan();
-    rescanRequested_ |= getScanState() == ScanState::interrupted;
+    if (delegates_.empty())
+        postponeScan();
 }
 
 void Database::notifyCallerOrAll(void (Delegate::*operation)(Database*), Delegate* caller) {

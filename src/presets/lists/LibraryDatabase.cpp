@@ -10,13 +10,23 @@
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
 
+#include <thread>
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr std::chrono::seconds patience{5};
+
+}  // namespace
+
 void LibraryDatabase::checkSharedDatabase() {
-    if (database_ && MovesInWork::count == 0 && database_->checkSharedDatabase(scanOptions()))
+    if (database_ && database_->checkSharedDatabase(scanOptions()))
         list_.notices().notifyChanged();
 }
 
 void LibraryDatabase::rescanPresets() {
-    treeOutOfDate_ = MovesInWork::count > 0;
+    treeOutOfDate_ = database_ && database_->areScansHeldBack();
     if (treeOutOfDate_)
         return;
     if (database_)
@@ -51,27 +61,46 @@ AM_Presets::Database* LibraryDatabase::getDatabase(Access access) const {
     return isAllowed ? database_.get() : nullptr;
 }
 
+LibraryDatabase::MovesInWork::MovesInWork(const LibraryDatabase& library)
+    : database_(library.database_) {
+    const auto end = Clock::now() + patience;
+    // Another process may be moving presets for longer than that.
+    const auto mayBegin = [&] {
+        holdsScansBack_ = holdsScansBack_ || database_->holdScansBack();
+        return holdsScansBack_ || (database_->canWrite() && Clock::now() > end);
+    };
+    if (!database_ || mayBegin() || library.viewMan_.prompts().getModal().waitUntil(mayBegin))
+        return;
+    database_->postponeScan();
+    mayBegin();
+}
+
+LibraryDatabase::MovesInWork::~MovesInWork() {
+    if (holdsScansBack_)
+        database_->allowScans();
+}
+
 AM_Presets::Database* LibraryDatabase::awaitWriting() const {
-    using Clock = std::chrono::steady_clock;
-    constexpr std::chrono::seconds patience{5};
     const auto end = Clock::now() + patience;
     const Database* const known = getDatabase(Access::write);
     const auto isFree = [&] {
         return !known || (FilesInWork::count == 0 && !known->isHeldByAnother());
     };
-    if (!isFree())
-        viewMan_.prompts().getModal().waitUntil([&] { return isFree() || Clock::now() > end; });
-    return known && known->isHeldByAnother() ? nullptr : getDatabase(Access::write);
+    const auto isOver = [&] { return isFree() || Clock::now() > end; };
+    if (!isOver() && !viewMan_.prompts().getModal().waitUntil(isOver))
+        while (!isOver())
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return isFree() ? getDatabase(Access::write) : nullptr;
 }
 
 bool LibraryDatabase::changeTogether(const std::function<bool()>& changes) const {
     AM_Modal& modal = viewMan_.prompts().getModal();
-    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
-    const auto isScanOver = [&] { return canWrite() || std::chrono::steady_clock::now() > end; };
+    const auto end = Clock::now() + std::chrono::minutes(1);
+    const auto isScanOver = [&] { return canWrite() || Clock::now() > end; };
     Database* database = nullptr;
     do {  // another scan may begin while the files or another program are awaited
-        if (!isScanOver())
-            modal.waitUntil(isScanOver);
+        if (!isScanOver() && !modal.waitUntil(isScanOver))
+            database_->postponeScan();
         database = awaitWriting();
     } while (!database && !isScanOver() && modal.canWait());
     return database && database->changeTogether(changes);

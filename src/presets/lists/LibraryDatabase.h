@@ -6,32 +6,42 @@
 #include <atomic>
 
 class LibraryDatabase : public PresetListPart {
-    template <typename Work>
-    struct Ongoing {
-        Ongoing() { ++count; }
-        ~Ongoing() { --count; }
-        Ongoing(const Ongoing&) = delete;
-        Ongoing& operator=(const Ongoing&) = delete;
-
-        static inline std::atomic<int> count = 0;
-    };
-
 public:
     explicit LibraryDatabase(ModulePresetList& list) : PresetListPart(list) {}
 
     // Null without one, and in a state that doesn't allow the access.
     Database* getDatabase(Access access) const;
     // For a change: while another program holds the database, or FilesInWork lives, the calling
-    // handler waits and the host goes on. Null also when that takes too long.
+    // handler waits and the host goes on, unless the editor closes. Null also when that takes too
+    // long.
     Database* awaitWriting() const;
-    // In one transaction, for which the calling handler also waits while the library is scanned.
+    // In one transaction, for which the calling handler also waits while the library is scanned. If
+    // the editor closes, the scan waits instead.
     bool changeTogether(const std::function<bool()>& changes) const;
     // Lives while a thread writes into files what the database says of them. A change in any list
     // of the process would read the old file again, and the database would forget the news.
-    using FilesInWork = Ongoing<struct Files>;
-    // Lives while files have moved and their rows haven't. A scan would take them for new ones,
-    // without their marks, and waits.
-    using MovesInWork = Ongoing<struct Moves>;
+    struct FilesInWork {
+        FilesInWork() { ++count; }
+        ~FilesInWork() { --count; }
+        FilesInWork(const FilesInWork&) = delete;
+        FilesInWork& operator=(const FilesInWork&) = delete;
+
+        static inline std::atomic<int> count = 0;
+    };
+    // Lives while files have moved and their rows haven't: holds the scans of all processes back,
+    // which would take them for new ones, without their marks. The calling handler first waits for
+    // one that runs.
+    class MovesInWork {
+    public:
+        explicit MovesInWork(const LibraryDatabase& library);
+        ~MovesInWork();
+        MovesInWork(const MovesInWork&) = delete;
+        MovesInWork& operator=(const MovesInWork&) = delete;
+
+    private:
+        const std::shared_ptr<Database> database_;
+        bool holdsScansBack_ = false;
+    };
     // For work that may outlive the list.
     std::shared_ptr<Database> shareDatabase() const { return database_; }
     void setDatabase(std::shared_ptr<Database> database);

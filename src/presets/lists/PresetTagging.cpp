@@ -92,7 +92,7 @@ std::size_t PresetTagging::addPathsToFavourite(const Paths& items, std::int32_t 
 }
 
 std::size_t PresetTagging::markFiles(const Paths& files, std::int32_t mark) {
-    if (!list_.library().isDatabaseReady())
+    if (!database())
         return 0;
     std::size_t count = 0;
     LongWork work(list_, "Updating preset database", files.size());
@@ -182,10 +182,11 @@ bool PresetTagging::writeBatch(std::span<const PresetID> presets, LongWork& work
         if (const auto item = database->getPresetListItem(preset);
             item && PresetFiles::isNativePresetFile(item->getPath()))
             headers.push_back({item->getPath(), database->getPresetMeta(preset)});
-    const bool areAllWritten = [&] {
-        const LibraryDatabase::FilesInWork scope;
-        return work.doAside([&] { return writeTogether(headers, database->tagDescription()); });
-    }();
+    const bool areAllWritten =
+        work.doAside([&, scope = std::make_unique<LibraryDatabase::FilesInWork>()]() mutable {
+            const auto ended = std::move(scope);  // with the thread, as this handler may go on late
+            return writeTogether(headers, database->tagDescription());
+        });
     list_.library().changeTogether([&] {
         for (const Header& header : headers)
             database->addPresetFile(header.file);
@@ -314,7 +315,7 @@ bool PresetTagging::renameMetaValue(MetaField field, const std::string& oldValue
 bool PresetTagging::assignMetaValue(MetaField field, const Paths& items, const std::string& value,
                                     bool isExisting) {
     const PresetMetaBranch* branch = PresetMetaBranch::find(field);
-    if (!branch || !list_.library().isDatabaseReady())
+    if (!branch || !database())
         return false;
     const PresetPrompts::Placeholders names = {{"type", branch->typeName}, {"name", value}};
     if (!isExisting && isValueInUse(list_, *branch, value) &&

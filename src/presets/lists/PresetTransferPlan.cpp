@@ -116,7 +116,7 @@ bool PresetTransferPlan::copy(const Entry& entry) {
 void PresetTransferPlan::movePlan(Choice choice) {
     std::erase_if(entries_,
                   [](const Entry& entry) { return entry.state == Entry::State::inPlace; });
-    std::optional<LibraryDatabase::MovesInWork> scope(std::in_place);
+    std::optional<LibraryDatabase::MovesInWork> scope(list_.library());
     run(choice, "Moving presets",
         [](const Entry& entry) { return !PresetFiles::moveItem(entry.source, entry.target); });
     // The marks are known by the path, so what the database can't follow goes back.

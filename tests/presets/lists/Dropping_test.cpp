@@ -268,6 +268,16 @@ struct LongDrop : ListTest {
         });
         ASSERT_TRUE(isAtWork(editor));
     }
+    std::unique_ptr<AM_Presets::Database> openLibraryAgain() {
+        const Path scripts = rig.dataFolder() / "Data/Scripts";
+        auto library =
+            std::make_unique<AM_Presets::Database>(list().library().shareDatabase()->file());
+        for (const char* root : {"Local", "User"})
+            library->addRootFolder(DbPath(root), path(root));
+        library->initialize(scripts / "Vantor-1_Presets.tags", scripts / "Vantor-1.nksmap", false);
+        PresetLibrary::tickUntilReady(*library);
+        return library;
+    }
     static bool isAtWork(EditorRig& editor) {
         return editor.viewMan().prompts().getModal().isWaiting();
     }
@@ -301,6 +311,11 @@ TEST_F(LongDrop, OutlastsAScanAnotherProgramsLockAndItsEditor) {
     list().library().rescanPresets();
     ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig); }));
     expectTag("Bright");
+    beginDrop(rig, drag, "Favourites/Favourite 2");
+    list().library().rescanPresets();
+    ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig); }));
+    EXPECT_EQ(in("Favourites/Favourite 2").size(), many.size());
+    rescan();
 
     std::optional<AM_Sqlite::Transaction> other(
         AM_Sqlite::openDatabase(list().library().shareDatabase()->file()));
@@ -348,13 +363,17 @@ TEST_F(LongDrop, MovesTheMarksThoughTheLibraryIsToBeScanned) {
     const auto drag = dragOf(many);
     while (folder("Local/Bass").getDropDescription(drag->session).isProvisional) {
     }
+    const auto ofAnotherProcess = openLibraryAgain();
     beginDrop(rig, drag, "Local/Bass");
     ASSERT_TRUE(rig.waitUntil([&] { return !exists(path(many.front())); }));
     list().library().rescanPresets();
+    ofAnotherProcess->startRescan();
+    PresetLibrary::tickUntilReady(*ofAnotherProcess);
     ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig) && list().library().canWrite(); }));
     const Texts moved = in("Local/Bass");
     EXPECT_EQ(std::ranges::count_if(moved, [](const auto& name) { return name.ends_with("=2"); }),
               std::ssize(many));
+    EXPECT_TRUE(ofAnotherProcess->startRescan());
 }
 
 TEST_F(LongDrop, WaitsForAScanThatBeginsWhileItWaitsForFiles) {
@@ -378,11 +397,37 @@ TEST_F(LongDrop, OfTwoInstancesOnTheSamePresetsLosesNeithersTag) {
         rig.tick();
         second.tick();
     }
-    expectTag("Bright");
-    expectTag("Glide");
     rescan();
     EXPECT_EQ(in("Tags/Character/Bright").size(), many.size());
     EXPECT_EQ(in("Tags/Features/Glide").size(), many.size());
+}
+
+TEST_F(LongDrop, OfAClosingEditorWaitsForOthersToEndTheirChanges) {
+    const auto closeDuring = [&](const char* place, const char* tag, const auto& endChange) {
+        const auto drag = dragOf(many);
+        beginDrop(rig, drag, place);
+        const std::jthread other([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));
+            EXPECT_THAT(readText(path(many.front())), testing::Not(testing::HasSubstr(tag)));
+            endChange();
+        });
+        rig.close();
+        expectTag(tag);
+        open();
+    };
+    std::optional<LibraryDatabase::FilesInWork> ofAnotherInstance(std::in_place);
+    closeDuring("Tags/Character/Bright", "'Bright'", [&] { ofAnotherInstance.reset(); });
+    const auto ofAnotherProcess = AM_Sqlite::openDatabase(list().library().shareDatabase()->file());
+    ofAnotherProcess.execute("BEGIN IMMEDIATE;");
+    closeDuring("Tags/Character/Dark", "'Dark'", [&] { ofAnotherProcess.execute("ROLLBACK;"); });
+
+    const auto drag = dragOf(many);
+    beginDrop(rig, drag, "Author/Bo");
+    list().library().rescanPresets();
+    rig.close();
+    expectTag("Author:\n'Bo'");
+    open();
+    EXPECT_EQ(in("Author/Bo").size(), many.size() + 1);
 }
 
 }  // namespace Dropping_test
