@@ -23,13 +23,15 @@ bool LongWork::isPauseDue() const {
     return numSteps_ >= fewestSteps && Clock::now() - turn_ >= longestTurn && modal().canWait();
 }
 
-void LongWork::goOn(std::size_t done) {
+bool LongWork::goOn(std::size_t done) {
     constexpr std::chrono::milliseconds pause{6};  // so that a tick has no second turn
-    if (!isPauseDue())
-        return;
-    show(done);
-    modal().waitUntil([next = Clock::now() + pause] { return Clock::now() >= next; });
-    turn_ = Clock::now();
+    constexpr std::chrono::seconds longestStandstill{3};
+    if (isPauseDue()) {
+        show(done);
+        modal().waitUntil([next = Clock::now() + pause] { return Clock::now() >= next; });
+        turn_ = Clock::now();
+    }
+    return modal().canWait() || Clock::now() - turn_ < longestStandstill;
 }
 
 void LongWork::show(std::size_t done) {

@@ -23,8 +23,9 @@ public:
     LongWork(const LongWork&) = delete;
     LongWork& operator=(const LongWork&) = delete;
 
-    // Between two steps; waits if a pause is due.
-    void goOn(std::size_t done);
+    // Between two steps; waits if a pause is due. False once the host has stood still for long, as
+    // it does while the editor closes: what can be left undone is to be left.
+    bool goOn(std::size_t done);
 
     // Takes all steps, those of a turn in one transaction of the list's database, which undoes them
     // if one fails. That ends the work. Gives how many steps last.

@@ -145,7 +145,8 @@ PresetTagging::Edited PresetTagging::editPresets(const Paths& files,
     bool isStored = true, areAllWritten = true;
     LongWork work(list_, "Saving presets", files.size());
     for (std::size_t first = 0; first < files.size(); first += filesAtOnce) {
-        work.goOn(first);
+        if (!work.goOn(first))
+            break;
         std::vector<PresetID> edited;
         isStored = list_.library().changeTogether([&] {
             for (const Path& file :

@@ -402,6 +402,24 @@ TEST_F(LongDrop, OfTwoInstancesOnTheSamePresetsLosesNeithersTag) {
     EXPECT_EQ(in("Tags/Features/Glide").size(), many.size());
 }
 
+TEST_F(LongDrop, OfAClosingEditorEndsEarlyWhenTheHostHasWaitedForLong) {
+    std::optional<LibraryDatabase::FilesInWork> ofAnotherInstance(std::in_place);
+    const auto drag = dragOf(many);
+    beginDrop(rig, drag, "Tags/Character/Bright");
+    const std::jthread other([&] {
+        std::this_thread::sleep_for(std::chrono::seconds(4));
+        ofAnotherInstance.reset();
+    });
+    rig.close();
+    open();
+    const auto numTagged = std::ranges::count_if(many, [&](const std::string& file) {
+        return readText(path(file)).find("'Bright'") != std::string::npos;
+    });
+    EXPECT_GT(numTagged, 0);
+    EXPECT_LT(numTagged, std::ssize(many));
+    EXPECT_EQ(std::ssize(in("Tags/Character/Bright")), numTagged);
+}
+
 TEST_F(LongDrop, OfAClosingEditorWaitsForOthersToEndTheirChanges) {
     const auto closeDuring = [&](const char* place, const char* tag, const auto& endChange) {
         const auto drag = dragOf(many);
