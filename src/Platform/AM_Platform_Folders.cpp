@@ -30,6 +30,11 @@ path homeFolder() {
 
 namespace {
 
+// A host in a sandbox has a folder of its own, which no installer fills: then the usual one counts.
+std::vector<path> userConfigFolders() {
+    return {userConfigFolder(), homeFolder() / ".config"};
+}
+
 std::vector<path> machineConfigFolders() {
     const char* value = std::getenv("XDG_CONFIG_DIRS");
     std::string_view list = value && *value ? value : "/etc/xdg";
@@ -142,7 +147,7 @@ std::optional<std::string> readSetting(SettingScope scope, std::string_view key)
     if (!isSettingKey(key))
         return std::nullopt;
     const std::vector<path> folders =
-        scope == SettingScope::user ? std::vector{userConfigFolder()} : machineConfigFolders();
+        scope == SettingScope::user ? userConfigFolders() : machineConfigFolders();
     for (const path& folder : folders) {
         std::ifstream file(folder / key, std::ios::binary);
         if (!file)

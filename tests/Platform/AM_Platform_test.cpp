@@ -60,6 +60,12 @@ TEST_F(PlatformTest, SettingsLastAndStayInTheirFolder) {
     EXPECT_TRUE(fs::exists(root_ / "home/.config" / key));
     EXPECT_EQ(AM_Platform::readSetting(SettingScope::machine, key), std::nullopt);
 
+    // As in a sandbox
+    ::setenv("XDG_CONFIG_HOME", (root_ / "sandbox").c_str(), 1);
+    EXPECT_EQ(AM_Platform::readSetting(SettingScope::user, key), "/a b/Vantor-1.data");
+    ASSERT_TRUE(AM_Platform::writeSetting(SettingScope::user, key, "/elsewhere/Vantor-1.data"));
+    EXPECT_EQ(AM_Platform::readSetting(SettingScope::user, key), "/elsewhere/Vantor-1.data");
+
     fs::create_directories(root_ / "etc/Tolvane");
     std::ofstream(root_ / "etc/Tolvane/Common") << "/opt\n";
     EXPECT_EQ(AM_Platform::readSetting(SettingScope::machine, "Tolvane/Common"), "/opt");

@@ -101,8 +101,12 @@ PresetSearchItemFolder* PresetTree::findSearchFolder(const AM_Presets::SearchIte
 
 void PresetTree::rebuildFolderTree() {
     const auto tree = database() ? database()->folderTree() : nullptr;
+    // One that was moved away or unmounted must find its place free when it comes back.
+    const bool hasDataFolder = SFindDirectory(FolderKind::data, FolderDomain::user,
+                                              list_.getProductNames(), CreationMode::mustExist)
+                                   .has_value();
     for (PresetFileFolder* folder : getDomainFolders()) {
-        if (std::error_code ignored; !folder->exists())
+        if (std::error_code ignored; hasDataFolder && !folder->exists())
             create_directories(folder->getPath(), ignored);
         if (!database())
             folder->rebuildSubFolders();

@@ -200,6 +200,18 @@ TEST_F(Browsing, DamagedDatabaseIsToldAndThePresetsAreStillListed) {
     countAll();
 }
 
+TEST_F(Browsing, DataFolderThatComesBackFindsItsPlaceFreeAndItsMarksKept) {
+    open();
+    list().tags().addPathsToFavourite({path("Local/Bass/Wire.qpf")}, 2);
+    const Path away = rig.dataFolder().parent_path() / "away";
+    rename(rig.dataFolder(), away);
+    rescan();
+    EXPECT_FALSE(exists(rig.dataFolder()));
+    rename(away, rig.dataFolder());
+    rescan();
+    EXPECT_EQ(in("Local/Bass"), (Texts{"Deep", "Wire=2"}));
+}
+
 TEST_F(Browsing, ExpansionLevelAndModuleFoldersAreReadFromTheirNames) {
     open();
     for (const auto& [text, level] :
