@@ -9,7 +9,6 @@
 #include "support/editor/EditorRig.h"
 
 #include <benchmark/benchmark.h>
-#include <fstream>
 
 namespace {
 

@@ -2,14 +2,12 @@
 // "first" the most that any block takes while an instance starts to play, both as parts of the time
 // that the blocks last.
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
-#include "AudioModulesFrame/stock/AM_GridStructure.h"
 #include "Projects/Vantor/editions/BuiltInPresets.h"
 #include "support/EditionPlayer.h"
 #include "support/EffectOrder.h"
 
 #include <benchmark/benchmark.h>
 #include <chrono>
-#include <memory>
 
 namespace {
 

@@ -4,7 +4,6 @@
 #include "support/RenderHarness.h"
 
 #include <benchmark/benchmark.h>
-#include <cmath>
 
 namespace {
 

@@ -6,9 +6,9 @@ setting=${XDG_CONFIG_HOME:-$HOME/.config}/Tolvane/Vantor-1/DataPath
 data=$(cat "$setting" 2>/dev/null || true)
 [ -d "$data" ] || data=${XDG_DATA_HOME:-$HOME/.local/share}/Tolvane/Vantor-1.data
 
-# fillDataFolder FOLDER: gives it what ships, with the text that the guide leads to.
+# fillDataFolder FOLDER: gives it what ships, with the texts that the guide leads to.
 fillDataFolder() {
     cmake -DSOURCE="$root/data/Vantor-1.data" -DMADE="$root/build/made-data" -DDESTINATION="$1" \
         -P cmake/CopyDataFolder.cmake
-    cp docs/skins.md "$1/Documentation"
+    cp docs/skins.md docs/soundsets.md "$1/Documentation"
 }

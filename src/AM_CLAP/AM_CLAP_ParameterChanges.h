@@ -6,7 +6,6 @@
 #include "AudioModulesFrame/basics/AM_ParamIndex.h"
 #include "PluginABI/clap_abi.h"
 
-#include <cstddef>
 #include <cstdint>
 
 class AM_AudioMan;

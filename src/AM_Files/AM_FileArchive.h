@@ -257,8 +257,7 @@ struct InstallReceipt {
     std::int32_t revision = 0;
     std::int64_t started = 0;  // seconds since 1970-01-01 UTC
     std::int64_t finished = 0;
-    Checksums checksums =
-        {};  // of the files as the title has brought them, also in earlier revisions
+    Checksums checksums = {};  // of what the title has brought, also in earlier revisions
 };
 bool writeInstallReceipt(const InstallReceipt& receipt);
 

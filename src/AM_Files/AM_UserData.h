@@ -2,12 +2,10 @@
 #pragma once
 
 #include <any>
-#include <cstdint>
 #include <map>
 #include <string>
 #include <string_view>
 #include <utility>
-#include <vector>
 
 // Copying copies every entry.
 class AM_UserDataMixIn {

@@ -6,7 +6,7 @@
 
 #include <filesystem>
 #include <optional>
-#include <string>
+#include <string_view>
 
 namespace AM_STD {
 

@@ -5,7 +5,6 @@
 #include "AudioModulesFrame/hosts/HostParameters.h"
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
-#include <array>
 #include <atomic>
 #include <cstdint>
 #include <string>

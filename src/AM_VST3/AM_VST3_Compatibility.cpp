@@ -9,7 +9,6 @@
 #include "AudioModulesFrame/hosts/AM_PluginIdentifiers.h"
 #include "Projects/Vantor/common/ProductRecords.h"
 
-#include <algorithm>
 #include <atomic>
 #include <fmt/format.h>
 

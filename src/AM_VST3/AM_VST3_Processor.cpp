@@ -6,7 +6,6 @@
 #include "AM_VST3/AM_VST3_Text.h"
 #include "Platform/AM_Platform.h"
 
-#include <algorithm>
 #include <pluginterfaces/vst/ivsthostapplication.h>
 #include <pluginterfaces/vst/vstspeaker.h>
 #include <utility>

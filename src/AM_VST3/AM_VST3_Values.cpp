@@ -7,7 +7,6 @@
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "Platform/AM_Platform.h"
 
-#include <bit>
 #include <cmath>
 #include <pluginterfaces/vst/ivsteditcontroller.h>
 

@@ -3,7 +3,6 @@
 #include "Platform/WriteAll.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <cstdlib>
 #include <fstream>
 #include <pthread.h>

@@ -4,7 +4,6 @@
 // compatible with it. Objects belong to whoever made them; the plug-in's go with `Release`.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 
 using AAX_Result = int32_t;

@@ -6,7 +6,6 @@
 
 #include <array>
 #include <atomic>
-#include <memory>
 #include <string_view>
 
 // A song at a steady tempo, as a node of the algorithm's context; also the two MIDI nodes.

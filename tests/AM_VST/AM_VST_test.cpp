@@ -4,7 +4,6 @@
 #include "support/ShippedData.h"
 
 #include <algorithm>
-#include <atomic>
 #include <chrono>
 #include <cstring>
 #include <gmock/gmock.h>

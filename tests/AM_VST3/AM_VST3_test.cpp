@@ -8,7 +8,6 @@
 #include "support/ShippedData.h"
 #include "support/TestFolder.h"
 
-#include <algorithm>
 #include <chrono>
 #include <fstream>
 #include <gmock/gmock.h>

@@ -4,7 +4,6 @@
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
 #include <filesystem>
-#include <span>
 #include <string>
 #include <vector>
 

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <cstring>
 #include <random>
-#include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 

@@ -5,9 +5,7 @@
 #include "presets/database/Database.h"
 #include "support/TestFiles.h"
 
-#include <fstream>
 #include <random>
-#include <sstream>
 
 struct PresetTexts {
     std::string bank = {}, author = {}, description = {}, usage = {};

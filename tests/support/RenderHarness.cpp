@@ -2,6 +2,7 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
+#include "ObjectLibrary/MidiModules/signals/KeyLane.h"
 #include "Platform/ScopedDenormals.h"
 #include "hosts/WavFile.h"
 
@@ -15,8 +16,9 @@ namespace {
 constexpr uint32_t lanesInChunk = AM_SIZE_LANE;
 constexpr uint32_t subBlocksInChunk = AM_SIZE_BUFFER / AM_SIZE_SUBBLOCK;
 
+// As oscillators and filters expect it: an octave up.
 float keyToLane(float key) {
-    return (key + 12.0f) / 64.0f - 1.0f;
+    return KeyLane::fromNote(key + 12.0f);
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
-#include "AudioModulesFrame/modules/AM_MainCircuit.h"
 
 #include <algorithm>
 #include <cstdint>

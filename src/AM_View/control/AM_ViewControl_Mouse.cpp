@@ -11,6 +11,7 @@
 #include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "Platform/AM_Input.h"
 
 namespace {
 

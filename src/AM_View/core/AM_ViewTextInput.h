@@ -4,7 +4,6 @@
 #include "AM_View/dialogs/AM_DialogValues.h"
 #include "AM_View/dialogs/AM_TextRequest.h"
 
-#include <cstdint>
 #include <memory>
 
 class AM_ViewControl;

@@ -125,8 +125,7 @@ public:
     // No parameter waits for a MIDI controller any more, as far as the controls show.
     void clearMidiLearnSelection();
 
-    // ---- value texts; `formatValueString` joins their parts
-    // ---------------------------------------
+    // ---- value texts; `formatValueString` joins their parts -------------------------------------
 
     ValueString getValueString(int index, AM_ParamValue value, TextFlags flags = 0) const;
     // Of the current value; a text parameter gives its text.
@@ -198,8 +197,7 @@ public:
     // All slots of the matrix, in the order of the modules.
     const std::vector<AM_MatrixSlot>& getModuleList() const { return matrixSlots_; }
 
-    // ---- the axes of XY pads ("meta" parameters) and their targets; all count from 0
-    // --------------
+    // ---- the axes of XY pads ("meta" parameters) and their targets; all count from 0 ------------
 
     // Their number; `nextComplexParameterName` then starts at the first.
     int countComplexParameters();
@@ -213,8 +211,7 @@ public:
     // place. Target -1 clears the place.
     void assignModulationTarget(int axis, int target, int place = -1);
 
-    // ---- messages between editor and engine
-    // -------------------------------------------------------
+    // ---- messages between editor and engine -----------------------------------------------------
 
     // Addressees are separated by ","; they and the subject have at most 32 characters each.
     void sendCom(std::string_view addressees, std::string_view subject, std::string_view body = {});
@@ -224,8 +221,7 @@ public:
     const char* getCurrentComSubject() const { return comSubject_; }
     const char* getCurrentComBody() const { return comBody_; }
 
-    // ---- states
-    // -----------------------------------------------------------------------------------
+    // ---- states ---------------------------------------------------------------------------------
 
     // The whole state as text or, with the name of a list of module presets, that module's. Empty
     // when the module is unknown.
@@ -238,8 +234,7 @@ public:
     // The state as a patch document of a rack extension; empty when its parameters are missing.
     std::string getRackExtensionPatch() const;
 
-    // ---- preset lists
-    // -----------------------------------------------------------------------------
+    // ---- preset lists ---------------------------------------------------------------------------
 
     // The interface owns the list. Null when none can be made.
     iPresetList* createPresetList(std::string_view moduleName, std::string_view typeName,
@@ -282,8 +277,7 @@ protected:
 
     static std::string_view cutToFit(const ParamInfo& info, std::string_view text);
 
-    // ---- what the engine's side supplies
-    // ----------------------------------------------------------
+    // ---- what the engine's side supplies --------------------------------------------------------
 
     // The text of a value that has a name, and of one in another unit.
     virtual ValueString getParameterString(int index, AM_ParamValue value,

@@ -7,8 +7,6 @@
 #include "AM_View/geometry/AM_PathThinning.h"
 #include "AM_View/geometry/UnoSpline_Segment.h"
 
-#include <utility>
-
 AM_Context::AM_Context()
     : paint_(1),
       rasterizer_(std::make_unique<AM_PolygonRasterizer>()),

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "AM_View/drawing/AM_GuiObject.h"
-#include "Platform/AM_Geometry.h"
 
 class AM_Graphic;
 

@@ -8,7 +8,6 @@
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <algorithm>
-#include <cmath>
 
 AM_View_Interface::AM_View_Interface() = default;
 AM_View_Interface::~AM_View_Interface() = default;

@@ -4,7 +4,6 @@
 #include "AM_View/core/AM_ControlRef.h"
 #include "AudioModulesFrame/formats/AM_ScriptLine.h"
 
-#include <memory>
 #include <optional>
 #include <string_view>
 

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "AM_View/transfer/AM_ClipboardItem.h"
-#include "Platform/AM_Geometry.h"
 
 class AM_Graphic;
 

@@ -3,6 +3,7 @@
 
 #include "AM_View/transfer/AM_Clipboard.h"
 #include "AM_View/transfer/AM_StringProvider.h"
+#include "Platform/AM_Geometry.h"
 
 #include <functional>
 #include <optional>

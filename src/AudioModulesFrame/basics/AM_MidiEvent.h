@@ -46,8 +46,7 @@ struct AM_MidiEvent {
     int32_t id = 0;  // the MIDI channel, from 0
     float field1 = 0.0f;
     float field2 = 0.0f;
-    uint32_t timestamp =
-        0;  // samples: in the queue within the block, in the chain within the chunk
+    uint32_t timestamp = 0;  // samples within the block; for modules, within the chunk
 
     // The same in other forms, -1 where an event has none.
     int32_t noteNumber = -1;

@@ -5,7 +5,6 @@
 #include "AudioModulesFrame/basics/AM_MidiEvent.h"
 
 #include <array>
-#include <cstdint>
 #include <span>
 
 class AM_EventQueue {

@@ -3,7 +3,6 @@
 
 #include <array>
 #include <atomic>
-#include <cstdint>
 
 // Measured by the audio thread at the start and the end of every block. Any thread may read the
 // channels; the values in decibels belong to the audio thread.

@@ -2,7 +2,6 @@
 // instances of one edition share.
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <cstddef>
 #include <cstdint>

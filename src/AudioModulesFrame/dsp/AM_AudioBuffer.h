@@ -3,7 +3,6 @@
 
 #include "AM_STD/AM_Memory.h"
 
-#include <cstddef>
 #include <cstdint>
 
 // Every channel starts on a 16-byte boundary, as silence.
@@ -34,8 +33,8 @@ struct FileReference {
     char path[512] = {};  // relative to the wavetable folder, or the formula when source is 3
     char tag[8] = {'r', 'D', 'F', 'S'};
     uint32_t checksum = 0;
-    uint32_t status =
-        0;  // 0 not found, 2 from the wavetable folder, 3 beside the preset, 6 embedded
+    // 0 not found, 2 from the wavetable folder, 3 beside the preset, 6 embedded
+    uint32_t status = 0;
     uint32_t source = 0;  // 0 a file, 3 a formula, 4 nothing loaded
     uint32_t totalSamples = 0;
     uint32_t samplesPerFrame = 0;

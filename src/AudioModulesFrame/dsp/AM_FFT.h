@@ -1,8 +1,6 @@
 // The real Fourier transform of the framework, for 256 to 16,384 points.
 #pragma once
 
-#include "AudioModulesFrame/dsp/AM_Math.h"
-
 // A spectrum of N points takes N floats: the real parts of bins 0 to N/2 - 1, then the negated real
 // part of bin N/2, then the negated imaginary parts of bins 1 to N/2 - 1.
 //

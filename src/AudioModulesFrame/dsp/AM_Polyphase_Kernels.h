@@ -5,7 +5,6 @@
 #include "AudioModulesFrame/dsp/AM_Polyphase.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstring>
 #include <span>
 #include <utility>

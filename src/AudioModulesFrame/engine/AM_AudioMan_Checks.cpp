@@ -1,7 +1,6 @@
 // What a module tree is checked for after engage. Nothing here changes anything.
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
-#include "AudioModulesFrame/modules/AM_MainCircuit.h"
 
 #include <string_view>
 

@@ -2,7 +2,6 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
-#include "AudioModulesFrame/modules/AM_MainCircuit.h"
 #include "AudioModulesFrame/modules/AM_Stopwatch.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesView.h"
 #include "Platform/AM_EventLoop.h"

@@ -1,6 +1,7 @@
 // MIDI messages from the host, and the assignments of controllers to parameters.
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_InterCom.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
 

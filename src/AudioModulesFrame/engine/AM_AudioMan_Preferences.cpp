@@ -4,6 +4,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_InterCom.h"
 #include "AudioModulesFrame/parameters/AM_CustomParams.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"

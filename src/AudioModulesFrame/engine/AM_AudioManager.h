@@ -149,8 +149,7 @@ public:
     void renderChunked();
 
     // Resets every module and the latency state: when the song starts, and once per preset load.
-    // From any thread; while a block renders on another one, the
-    // next block begins with it.
+    // From any thread; while a block renders on another one, the next block begins with it.
     void afterPresetLoad();
     // The same when the host activates or resets the instance or changes its sample rate, between
     // blocks: events that still wait are dropped, and the fade of a load is over.
@@ -629,8 +628,8 @@ private:
     float masterGain_ = -1.0f;      // at the end of the previous block; negative: take the target
     float masterGainStep_ = 0.0f;   // per sample
     // The chunk as the engine hears the host's channels
-    alignas(
-        AM_CACHE_LINE) std::array<std::array<float, AM_SIZE_BUFFER>, AM_MAX_HOST_CHANNELS> heard_{};
+    using HeardChannel = std::array<float, AM_SIZE_BUFFER>;
+    alignas(AM_CACHE_LINE) std::array<HeardChannel, AM_MAX_HOST_CHANNELS> heard_{};
 
     // -- MIDI controllers and programs
     AM_ControllerInput controllerInput_{*this};

@@ -7,7 +7,6 @@
 #include "AudioModulesFrame/preferences/AM_MIDIAssignValue.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 

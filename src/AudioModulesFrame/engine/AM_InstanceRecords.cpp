@@ -4,7 +4,6 @@
 #include "AudioModulesFrame/parameters/AM_CustomParams.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
 
-#include <algorithm>
 #include <mutex>
 
 namespace {

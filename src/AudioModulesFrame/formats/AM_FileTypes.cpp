@@ -2,8 +2,6 @@
 
 #include "AM_STD/AM_Characters.h"
 
-#include <algorithm>
-
 namespace AM_Clipboard {
 
 namespace {

@@ -4,7 +4,6 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstdint>
 

@@ -7,7 +7,6 @@
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/scripts/AM_PScript.h"
 
-#include <algorithm>
 #include <cstring>
 #include <string>
 

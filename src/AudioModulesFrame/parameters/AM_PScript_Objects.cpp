@@ -4,7 +4,6 @@
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
-#include <span>
 #include <typeinfo>
 #include <utility>
 

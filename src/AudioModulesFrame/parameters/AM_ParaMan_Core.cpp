@@ -6,7 +6,6 @@
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <fmt/format.h>
 

@@ -2,8 +2,6 @@
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
-#include <algorithm>
-
 namespace {
 
 bool isGap(std::string_view text, size_t position) {

@@ -4,8 +4,6 @@
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/modules/AM_AudioObject.h"
 
-#include <algorithm>
-#include <bit>
 #include <cmath>
 #include <utility>
 

@@ -3,7 +3,6 @@
 #include "AudioModulesFrame/modules/AM_Circuit.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 

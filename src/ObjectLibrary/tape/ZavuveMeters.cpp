@@ -1,7 +1,5 @@
 #include "ObjectLibrary/tape/ZavuveMeters.h"
 
-#include "ObjectLibrary/tape/ZavuveSettings.h"
-
 using AM_math::dbToGain;
 using AM_math::Float4;
 

@@ -4,9 +4,6 @@
 #include "ObjectLibrary/tape/PiecewiseTable.h"
 #include "ObjectLibrary/tape/ZavuveElectronics.h"
 
-#include <algorithm>
-#include <cmath>
-
 using AM_math::dbToGain;
 using AM_math::load;
 using AM_math::store;

@@ -33,8 +33,6 @@ inline constexpr std::string_view exportExtension = ".zip";
 
 inline constexpr std::string_view fileFolderIcon = "BrowserIcon-FileFolder";
 inline constexpr std::string_view tagsFolderIcon = "BrowserIcon-TagsFolder";
-inline constexpr std::string_view newAuthorLabel = "New Author...";
-inline constexpr std::string_view newBankLabel = "New Bank...";
 inline constexpr std::string_view saveSearchLabel = "Save Search";
 inline constexpr std::string_view deleteSearchLabel = "Delete";
 

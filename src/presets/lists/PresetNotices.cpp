@@ -3,7 +3,6 @@
 
 #include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/dialogs/AM_Modal.h"
 #include "presets/basics/PresetMessages.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"

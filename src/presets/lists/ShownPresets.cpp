@@ -2,7 +2,6 @@
 #include "presets/lists/ShownPresets.h"
 
 #include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_View_Interface.h"
 #include "presets/basics/PresetMessages.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"

@@ -2,6 +2,7 @@
 #include "wavetables/script/WaveFrames.h"
 
 #include "AudioModulesFrame/dsp/AM_FFT.h"
+#include "AudioModulesFrame/dsp/AM_Math.h"
 
 #include <algorithm>
 

@@ -7,7 +7,6 @@
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/editor/AM_Base_View_Interface.h"
 #include "AM_View/editor/AM_Editor.h"
-#include "AM_View/interface/AM_EditorScope.h"
 #include "Platform/AM_EventLoop.h"
 #include "support/EditionPlayer.h"
 #include "support/TestFolder.h"

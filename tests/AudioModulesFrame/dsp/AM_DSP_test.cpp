@@ -8,7 +8,6 @@
 #include <gtest/gtest.h>
 #include <numbers>
 #include <set>
-#include <vector>
 
 namespace AM_DSP_test {
 

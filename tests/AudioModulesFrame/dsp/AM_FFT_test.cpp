@@ -3,7 +3,6 @@
 
 #include "AudioModulesFrame/dsp/AM_DSP.h"
 
-#include <cmath>
 #include <complex>
 #include <gtest/gtest.h>
 #include <numbers>

@@ -1,5 +1,4 @@
 // States on their way in and out of an instance that plays.
-#include "AM_STD/AM_Text.h"
 #include "support/EditionInstance.h"
 #include "support/PresetInstance.h"
 

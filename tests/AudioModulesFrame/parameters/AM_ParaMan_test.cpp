@@ -2,9 +2,7 @@
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
-#include "AudioModulesFrame/modules/AM_MainCircuit.h"
 
-#include <cmath>
 #include <cstring>
 #include <gtest/gtest.h>
 #include <limits>

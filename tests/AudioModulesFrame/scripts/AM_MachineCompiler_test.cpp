@@ -4,7 +4,6 @@
 #include "support/TraceText.h"
 
 #include <gtest/gtest.h>
-#include <map>
 #include <string>
 
 namespace AM_MachineCompiler_test {

@@ -5,7 +5,6 @@
 #include "support/ModuleInstance.h"
 #include "support/TwoVoices.h"
 
-#include <cmath>
 #include <gtest/gtest.h>
 #include <set>
 

@@ -1,7 +1,6 @@
 // Values become the texts that musicians read, and are read back.
 #include "AudioModulesFrame/values/AM_ValueToString.h"
 
-#include "AudioModulesFrame/modules/AM_AudioObject.h"
 #include "AudioModulesFrame/values/AM_IParameterProvider.h"
 #include "AudioModulesFrame/values/AM_ValueFromText.h"
 

@@ -4,7 +4,6 @@
 #include "Platform/AM_EventLoop.h"
 #include "support/VirtualScreen.h"
 
-#include <algorithm>
 #include <gmock/gmock.h>
 #include <utility>
 

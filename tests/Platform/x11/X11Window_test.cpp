@@ -4,7 +4,6 @@
 #include "support/TestFiles.h"
 
 #include <atomic>
-#include <filesystem>
 #include <mutex>
 #include <thread>
 #include <xcb/xfixes.h>

@@ -1,8 +1,6 @@
 // NKS files as other programs write them, and as they get damaged.
 #include "soundsets/nks/NKS_File.h"
 
-#include "soundsets/nks/AM_Exception.h"
-
 #include <gmock/gmock.h>
 #include <nlohmann/json.hpp>
 #include <random>

@@ -1,6 +1,7 @@
 #include "support/gallery/GraphData.h"
 
 #include "AudioModulesFrame/dsp/AM_FFT.h"
+#include "AudioModulesFrame/dsp/AM_Math.h"
 #include "support/editor/SkinText.h"
 #include "support/gallery/Gallery.h"
 

@@ -3,9 +3,6 @@
 
 #include "support/editor/SkinText.h"
 
-#include <utility>
-#include <vector>
-
 namespace PadLook {
 
 using Skin::Pairs;

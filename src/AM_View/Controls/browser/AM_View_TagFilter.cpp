@@ -7,7 +7,6 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "Platform/AM_Input.h"
 #include "presets/folders/PresetFavouriteFolders.h"
-#include "presets/lists/ModulePresetList.h"
 #include "presets/tags/AM_Tags_Description.h"
 
 namespace {

@@ -31,8 +31,8 @@ AM_KeyFocusVisualizer::AM_KeyFocusVisualizer(AM_ViewMan& viewMan, const AM_Rect&
     setupPortsAndResources(
         {.colours = keyFocusColours, .graphics = keyFocusGraphics, .flags = ControlFlag::timer});
     AM_KeyFocusVisualizer::getPropertyDescriptions().reset();
-    viewMan.keys().setShowKeyFocus(
-        false);  // the brackets take the place of the controls' own frames
+    // The brackets take the place of the controls' own frames.
+    viewMan.keys().setShowKeyFocus(false);
 }
 
 AM_KeyFocusVisualizer::~AM_KeyFocusVisualizer() {

@@ -1,7 +1,6 @@
 // A button's context menu, and the entries by which the GUI editor says what it does.
 #include "AM_View/Controls/buttons/AM_View_Button.h"
 #include "AM_View/core/AM_MenuActions.h"
-#include "AM_View/core/AM_ViewCommands.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewPrompts.h"

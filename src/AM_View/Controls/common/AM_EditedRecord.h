@@ -5,7 +5,6 @@
 #include "AM_View/core/AM_Port.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace AM_EditedRecord {
 

@@ -156,8 +156,8 @@ void AM_View_ScrollView::mouseWheel(int step, unsigned) {
                          viewMan().clock().getTime()))
         return;
     applyScroll();
-    viewMan().pointer().setWheelCapture(
-        this);  // else a knob that scrolls under the pointer would turn
+    // Else a knob that scrolls under the pointer would turn.
+    viewMan().pointer().setWheelCapture(this);
 }
 
 // ---- Painting ----

@@ -6,7 +6,6 @@
 #include <array>
 #include <optional>
 #include <span>
-#include <string_view>
 #include <vector>
 
 // No reader looks beyond its bytes. Counts are limited to what is there, texts are ended, and what

@@ -1,6 +1,5 @@
 // The menus of the grid's cells.
 #include "AM_STD/AM_Trace.h"
-#include "AM_View/Controls/containers/AM_View_StackedRack.h"
 #include "AM_View/Controls/grid/AM_View_Grid.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"

@@ -14,7 +14,6 @@
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
-#include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/geometry/AM_RectHelpers.h"
 

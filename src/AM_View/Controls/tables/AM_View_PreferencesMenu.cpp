@@ -7,7 +7,6 @@
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
-#include "AM_View/drawing/AM_Context.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
 #include "presets/lists/PresetBrowserPreferences.h"
 

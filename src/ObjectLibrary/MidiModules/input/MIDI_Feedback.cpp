@@ -1,7 +1,5 @@
 #include "ObjectLibrary/MidiModules/input/MIDI_Feedback.h"
 
-#include <cmath>
-
 namespace {
 
 enum Parameter : uint32_t {

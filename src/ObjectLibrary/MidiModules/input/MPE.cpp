@@ -4,9 +4,6 @@
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "ObjectLibrary/MidiModules/signals/KeyLane.h"
 
-#include <cmath>
-#include <initializer_list>
-
 namespace {
 
 constexpr int32_t masterChannel = 0;

@@ -11,7 +11,6 @@
 #include "ObjectLibrary/MidiModules/signals/MicroTuning.h"
 #include "ObjectLibrary/MidiModules/signals/PitchWheelRange.h"
 
-#include <cmath>
 #include <iterator>
 
 namespace {

@@ -4,7 +4,6 @@
 #include "Projects/Vantor/common/Vantor_Messages.h"
 
 #include <atomic>
-#include <cstdint>
 
 // In the sleepy mode it sleeps as soon as it has fallen silent, else once it has been for a while:
 // the oscillators keep time, so nobody can tell.

@@ -1,5 +1,4 @@
 // What hosts and hardware controllers show of an instance: pages of eight knobs.
-#include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/description/AM_ControllerPages.h"
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 

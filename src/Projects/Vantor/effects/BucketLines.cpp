@@ -4,7 +4,6 @@
 #include "Projects/Vantor/common/Vantor_Simd.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 using AM_math::Float4;

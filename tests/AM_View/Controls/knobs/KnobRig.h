@@ -8,7 +8,6 @@
 #include "support/editor/EditorRig.h"
 
 #include <gmock/gmock.h>
-#include <sstream>
 
 struct KnobRig : EditorRig {
     static constexpr uint32_t valueColour = 0xFF8866FF;

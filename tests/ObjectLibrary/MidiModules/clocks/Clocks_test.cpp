@@ -5,7 +5,6 @@
 #include "support/RenderHarness.h"
 #include "support/TestInstance.h"
 
-#include <cmath>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

@@ -6,7 +6,6 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
-#include <vector>
 
 namespace Vantor_Pitch_test {
 
