@@ -75,7 +75,7 @@ void writeChain(Panel& page, const std::vector<Effect>& effects) {
 // In the title's line.
 void writeFileButton(Panel& panel, double left, const std::string& module) {
     panel.fileButton({left, panel.box().y + 8, rowHeight, rowHeight}, module + " presets")
-        .set({{"module", module}});
+        .set({{"module", module}, {"help", "Presets of this effect"}});
 }
 
 Panel effectPanel(Panel& page, const Effect& effect, const Box& box) {

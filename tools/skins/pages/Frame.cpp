@@ -113,7 +113,7 @@ void writeLogo(Panel& bar, const Design& design) {
     bar.label({110, 16, 48, 32}, design.name.substr(dash),
               {design.accent.full, Align::left, 20, Weight::semiBold});
     Control help = bar.control("Button On-Off", "Help", {14, 16, 144, 32});
-    help.set({{"PushOnly", "Yes", 1}});
+    help.set({{"PushOnly", "Yes", 1}, {"help", "User guide and soundsets"}});
     setCommand(help, "_web");
 }
 

@@ -60,22 +60,28 @@ public:
         panel_.captionAbove(root, "Root");
         panel_.dropDown(root, parameter("TrsRoot"));
 
-        constexpr std::pair<std::string_view, Icon> tools[] = {{"RotateL", Icons::left},
-                                                               {"RotateR", Icons::right},
-                                                               {"Clear", Icons::cross},
-                                                               {"Copy", Icons::copy},
-                                                               {"Paste", Icons::paste}};
+        struct Tool {
+            std::string_view name, help;
+            Icon icon;
+        };
+        constexpr Tool tools[] = {{"RotateL", "Shift the pattern to the left", Icons::left},
+                                  {"RotateR", "Shift the pattern to the right", Icons::right},
+                                  {"Clear", "Clear the pattern", Icons::cross},
+                                  {"Copy", "Copy the pattern", Icons::copy},
+                                  {"Paste", "Paste a pattern", Icons::paste}};
         const auto toolBox = [&](int index) {
             const auto [row, column] = std::div(index, 3);
             return Box{16.0 + 24 * column, top + 136 + 24 * row, 24, 24};
         };
         int index = 0;
-        for (const auto& [name, icon] : tools) {
+        for (const auto& [name, help, icon] : tools) {
             panel_.iconButton(toolBox(index++), parameter(name), icon)
+                .set({{"help", help}})
                 .bind("Button Value", parameter(name));
         }
         if (hasPresets)
             panel_.fileButton(toolBox(index), "MPreset:" + module_)
+                .set({{"help", "Ready patterns"}})
                 .bind("MPreset", "MPreset:" + module_);
         panel_.rule({96, top + 40}, 136);
     }

@@ -222,7 +222,7 @@ void writeLibraryPanel(Panel& browser) {
                          {panel.hue().full, Align::left, 12}),
             Stretch::across);
     addCommandButton(root, "_ClearFolderButton", {200, 136}, Icons::cross, "cleF")
-        .set({{"PushOnly", "Yes", 1}});
+        .set({{"PushOnly", "Yes", 1}, {"help", "Show all folders again"}});
 
     const Box view{16, 136, 224, 432};
     Panel tree = addStack(panel, "_PresetManagerFrameStack", view, Stretch::down, 0);
@@ -255,7 +255,7 @@ void writeSearchLine(Panel& panel) {
         .colour(5, Palette::muted);
 
     addCommandButton(line, "_FolderUpButton", {680, 104}, Icons::up, "folU", Palette::raised)
-        .set({{"PushOnly", "Yes", 1}});
+        .set({{"PushOnly", "Yes", 1}, {"help", "To the folder above"}});
     stretch(addLiveLabel(line, "_ShownFolderLabel", {712, 104, 160, rowHeight},
                          {Palette::soft, Align::left, 12}),
             Stretch::across);
@@ -263,6 +263,7 @@ void writeSearchLine(Panel& panel) {
     const Box square{880, 104, rowHeight, rowHeight};
     addCommandButton(line, "_ShowJunkButton", {square.x, square.y}, junkIcon, "tgsj",
                      Palette::raised)
+        .set({{"help", "Show or hide junk"}})
         .picture(3, Picture("junk shown", square)
                         .fill(Outline::rounded(square.local(), cornerRadius), Palette::on)
                         .icon(junkIcon, square.local().centre(), panel.hue().full));
@@ -297,9 +298,12 @@ void writeDetailsPanel(Panel& browser) {
     Panel panel = addStackedPanel(browser, "_PresetInspectorStack", {960, 64, 232, 544});
     Panel head = panel.pane("Details head", {968, 64, 216, 42});
     head.title({976, 72}, "Details");
-    addSquareButton(head, "Edit tags", {1096, 72}, editIcon, {}, panel.hue().full).opens(tagPane);
+    addSquareButton(head, "Edit tags", {1096, 72}, editIcon, {}, panel.hue().full)
+        .set({{"help", "Tag this sound"}})
+        .opens(tagPane);
     const Box tagsSwitch{1124, 72, rowHeight, rowHeight};
     addCommandButton(head, "_ShowTagInspectorButton", {tagsSwitch.x, tagsSwitch.y}, tagIcon, "tgti")
+        .set({{"help", "Show or hide tags"}})
         .picture(3, Picture("tags hidden", tagsSwitch)
                         .icon(tagIcon, tagsSwitch.local().centre(), Palette::dim));
     addSquareButton(head, "_ViewMenuButtonPI", {1152, 72}, moreIcon, {}, Palette::soft);

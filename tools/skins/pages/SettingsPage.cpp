@@ -12,7 +12,7 @@ constexpr std::string_view preferenceGroups[] = {
     "Slider->Mouse",          "AudioPrefs->Audio and MIDI",
     "PresetBrowser->Presets", "PresetManager->Presets"};
 constexpr std::string_view preferenceNames[] = {
-    "DefaultUISize->Editor size",
+    "DefaultUISize->Default editor size",
     "DefaultSkin->Theme",
     "Graphics Gamma->Brightness",
     "Text Antialiasing->Smooth text",

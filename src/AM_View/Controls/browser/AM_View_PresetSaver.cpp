@@ -50,6 +50,7 @@ AM_Properties AM_View_PresetSaver::getPropertyDescriptions() {
         {"canSave", canSave_, true},
         {"clientpane", clientPane_, {.id = 1}},
         {"module", moduleName_, maximumNameLength, {}, {.cloned = false}},
+        {"help", help_.text, AM_HoverHelp::longestText},
     };
     return own + AM_FontControl::getPropertyDescriptions();
 }

@@ -2,6 +2,7 @@
 // The property "module" names one that has no such parameter.
 #pragma once
 
+#include "AM_View/Controls/common/AM_HoverHelp.h"
 #include "AM_View/core/AM_FontControl.h"
 #include "AM_View/core/iPresetList.h"
 #include "AM_View/dialogs/AM_DialogValues.h"
@@ -27,6 +28,8 @@ public:
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;
+    bool handleMouseMove(vec2, vec2) override { return help_.show(); }
+    void mouseLeave(vec2, vec2) override { help_.hide(); }
     void draw(AM_Context& context) override;
 
     AM_Properties getPropertyDescriptions() override;
@@ -39,7 +42,8 @@ public:
     bool performDrop(AM_DragDrop::Session& session) override;
 
 private:
-    using SaveAction = void (AM_View_PresetSaver::*)(ModulePresetList&, const std::string& name,
+    // False when nothing was saved.
+    using SaveAction = bool (AM_View_PresetSaver::*)(ModulePresetList&, const std::string& name,
                                                      const AM_Dialog::Result&);
 
     ModulePresetList* getList() const;
@@ -64,9 +68,10 @@ private:
     void openModulePresetDialog();
     void askAndSave(const std::string& dialog, AM_Dialog::Values values, std::string_view name,
                     SaveAction save);
-    void savePatch(ModulePresetList& list, const std::string& name,
+    void askUntilSaved(const std::string& dialog, const AM_Dialog::Values& values, SaveAction save);
+    bool savePatch(ModulePresetList& list, const std::string& name,
                    const AM_Dialog::Result& result);
-    void saveModule(ModulePresetList& list, const std::string& name, const AM_Dialog::Result&);
+    bool saveModule(ModulePresetList& list, const std::string& name, const AM_Dialog::Result&);
 
     std::string listName_ = mainPresetListName;
     std::string moduleName_;  // of a module without a preset parameter
@@ -75,4 +80,5 @@ private:
     bool opensBrowser_;
     bool canCopyPaste_;
     bool canSave_;
+    AM_HoverHelp help_{*this};
 };

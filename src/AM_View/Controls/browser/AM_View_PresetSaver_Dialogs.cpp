@@ -40,12 +40,25 @@ void AM_View_PresetSaver::askAndSave(const std::string& dialog, AM_Dialog::Value
     const ModulePresetList& list = *getList();
     values.insert(AM_Dialog::makeTextProperty("Name", list.saving().proposeSaveName(name)));
     values.insert(AM_Dialog::makeSizeProperty("Name", list.getMaxNameLength()));
+    askUntilSaved(dialog, values, save);
+}
+
+// What was entered stays in the dialog until it is saved or called off.
+void AM_View_PresetSaver::askUntilSaved(const std::string& dialog, const AM_Dialog::Values& values,
+                                        SaveAction save) {
     viewMan().prompts().showDialog(
-        dialog, values, [self = AM_ControlRef(this), save](const AM_Dialog::Result& result) {
+        dialog, values,
+        [self = AM_ControlRef(this), dialog, values, save](const AM_Dialog::Result& result) {
             ModulePresetList* target = self && result.action == "Save" ? self->getList() : nullptr;
-            if (const std::string entered = target ? sanitizeDialogText(result.text("Name")) : "";
-                !entered.empty())
-                (self.get()->*save)(*target, entered, result);
+            if (!target)
+                return;
+            const std::string name = sanitizeDialogText(result.text("Name"));
+            if (!name.empty() && (self.get()->*save)(*target, name, result))
+                return;
+            AM_Dialog::Values entered = result.values;
+            entered.insert(values.begin(), values.end());
+            if (self)
+                self->askUntilSaved(dialog, entered, save);
         });
 }
 
@@ -71,7 +84,7 @@ void AM_View_PresetSaver::openSavePatchDialog() {
                list->current().getCurrentName(), &AM_View_PresetSaver::savePatch);
 }
 
-void AM_View_PresetSaver::savePatch(ModulePresetList& list, const std::string& name,
+bool AM_View_PresetSaver::savePatch(ModulePresetList& list, const std::string& name,
                                     const AM_Dialog::Result& result) {
     AM_View_Interface& engine = viewInterface();
     list.texts().updatePatchMeta();
@@ -86,9 +99,11 @@ void AM_View_PresetSaver::savePatch(ModulePresetList& list, const std::string& n
     if (!list.saving().savePatch(name, {})) {
         for (const auto& [parameter, text] : textsBefore)
             engine.setStringParameter(*parameter, text);
-    } else if (result.values.contains("AuthorText")) {
-        viewMan().preferences().setAuthor(sanitizeDialogText(result.text("Author")));
+        return false;
     }
+    if (result.values.contains("AuthorText"))
+        viewMan().preferences().setAuthor(sanitizeDialogText(result.text("Author")));
+    return true;
 }
 
 void AM_View_PresetSaver::openModulePresetDialog() {
@@ -103,7 +118,7 @@ void AM_View_PresetSaver::openModulePresetDialog() {
                &AM_View_PresetSaver::saveModule);
 }
 
-void AM_View_PresetSaver::saveModule(ModulePresetList& list, const std::string& name,
+bool AM_View_PresetSaver::saveModule(ModulePresetList& list, const std::string& name,
                                      const AM_Dialog::Result&) {
-    list.saving().saveModulePreset(name);
+    return list.saving().saveModulePreset(name);
 }

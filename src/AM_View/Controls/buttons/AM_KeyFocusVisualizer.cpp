@@ -8,8 +8,6 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/drawing/AM_Context.h"
 
 namespace {
@@ -35,11 +33,6 @@ AM_KeyFocusVisualizer::AM_KeyFocusVisualizer(AM_ViewMan& viewMan, const AM_Rect&
     viewMan.keys().setShowKeyFocus(false);
 }
 
-AM_KeyFocusVisualizer::~AM_KeyFocusVisualizer() {
-    if (!viewMan().isBeingDeleted())
-        showHelp(false);
-}
-
 AM_Properties AM_KeyFocusVisualizer::getPropertyDescriptions() {
     return {
         {"Speed", speed_, 1, 100, 8, 1},          {"Excess", excess_, 0, 20, 5, 1},
@@ -55,25 +48,6 @@ bool AM_KeyFocusVisualizer::mouseDown(vec2, unsigned) {
 
 void AM_KeyFocusVisualizer::mouseDoubleClick(vec2 point, unsigned modifiers) {
     clickAgain(*this, point, modifiers);
-}
-
-// What the switch is for, while the pointer rests on it.
-std::string AM_KeyFocusVisualizer::getString() const {
-    return viewMan().prompts().getLocale().getString("Click a control and type its value");
-}
-
-void AM_KeyFocusVisualizer::showHelp(bool shown) {
-    if (std::exchange(isHelpShown_, shown) != shown)
-        viewMan().sendMessage(0, AM_Message_InfoHover{shown ? this : nullptr});
-}
-
-bool AM_KeyFocusVisualizer::handleMouseMove(vec2, vec2) {
-    showHelp(true);
-    return true;
-}
-
-void AM_KeyFocusVisualizer::mouseLeave(vec2, vec2) {
-    showHelp(false);
 }
 
 // ---- The brackets ----

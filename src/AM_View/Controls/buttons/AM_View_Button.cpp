@@ -208,6 +208,8 @@ void AM_View_Button::timer() {
 }
 
 bool AM_View_Button::handleMouseMove(vec2, vec2) {
+    if (help_.show())
+        return true;
     if (getPort(valuePort)->hasFlag(ParamFlag::hidden))
         return false;
     sendStateMessage();
@@ -257,6 +259,7 @@ AM_Properties AM_View_Button::getPropertyDescriptions() {
         {"master", master_, {.id = 1}},
         {"ActionID", command, AM_HexCode(), {.id = 1, .cloned = false}},
         {"PushOnly", pushOnly, pushWords, false, {.id = 1, .cloned = false}},
+        {"help", help_.text, AM_HoverHelp::longestText},
     };
 }
 

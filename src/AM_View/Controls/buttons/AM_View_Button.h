@@ -2,6 +2,7 @@
 // actions.
 #pragma once
 
+#include "AM_View/Controls/common/AM_HoverHelp.h"
 #include "AM_View/Controls/common/AM_View_Delegates.h"
 #include "AM_View/Controls/common/View_ButtonAction.h"
 #include "AM_View/core/AM_Command.h"
@@ -42,6 +43,7 @@ public:
     void cancelTracking() override;
     void mouseDoubleClick(vec2 point, unsigned modifiers) override;
     bool handleMouseMove(vec2 previous, vec2 point) override;
+    void mouseLeave(vec2, vec2) override { help_.hide(); }
     void timer() override;
     void draw(AM_Context& context) override;
     bool isMidiLearnable() const override { return true; }
@@ -80,4 +82,5 @@ private:
     int pushTicks_ = 0;  // until a push may end
     bool isReleasePending_ = false;
     std::vector<ValueName> stateTexts_;
+    AM_HoverHelp help_{*this};
 };

@@ -209,10 +209,10 @@ void AM_View_InfoDisplay::draw(AM_Context& context) {
         drawTaskMeter(context, *task_);
     } else if (task_) {
         drawTask(context, *task_);
-    } else if (!helpText_.empty()) {
-        context.drawText(helpText_, getBounds(), AM_TextAlignment::centre, true);
     } else if (learningParameter_) {
         drawLearningHint(context, *learningParameter_);
+    } else if (!helpText_.empty()) {
+        context.drawText(helpText_, getBounds(), AM_TextAlignment::centre, true);
     } else if (infoTicks_ > 0) {
         drawInfoLine(context, viewMan().infoLines().getInfoLine(shownLine_));
     } else {

@@ -30,6 +30,19 @@ TEST_F(Saver, SavesTheSoundWithItsTexts) {
     EXPECT_EQ(rig.getText("PCore:MetaH"), "Hold");
 }
 
+// Also a name that is missing brings the dialog back.
+TEST_F(Saver, WhatWasEnteredStaysInTheDialogUntilItIsSaved) {
+    open();
+    setSound(66);
+    rig.user().answerDialog("Save", {{"NameText", "a/b"}, {"UsageText", "Hold"}});
+    rig.user().answerDialog("Save", {{"NameText", " "}});
+    rig.user().answerDialog("Save", {{"NameText", "New"}});
+    rig.click("Save");
+    EXPECT_EQ(rig.user().dialogs.size(), 3u);
+    EXPECT_EQ(list().current().getCurrentName(), "New");
+    EXPECT_EQ(rig.getText("PCore:MetaH"), "Hold");
+}
+
 TEST_F(Saver, AFailedSaveKeepsTheTextsOfBefore) {
     open();
     rig.dropFiles("Save", {path("Local/Bass/Deep.qpf")});

@@ -1,6 +1,7 @@
 // The info display: what it shows when, its menus, drops and the init state.
 #include "AM_View/Controls/instrument/AM_View_InfoDisplay.h"
 #include "AM_View/core/AM_DisplayInfo.h"
+#include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/core/AM_ViewUndo.h"
@@ -80,6 +81,23 @@ TEST(InfoDisplay, AParameterReplacesThePresetNameForAWhile) {
     touchCutoff(rig);
     rig.moveTo("Info");
     EXPECT_EQ(rig.snapshot(panel), preset);
+}
+
+TEST(InfoDisplay, SaysWhatAButtonIsForWhileThePointerRestsOnIt) {
+    EditorRig rig(display() + Skin::control("Button On-Off", "Clear", {10, 60, 20, 20}) +
+                  Skin::property("Clear", "help", "Clear the pattern"));
+    settle(rig);
+    const auto preset = rig.snapshot(panel);
+    rig.moveTo("Clear");
+    const auto help = rig.snapshot(panel);
+    EXPECT_NE(help, preset);
+    rig.moveTo("Info");
+    EXPECT_EQ(rig.snapshot(panel), preset);
+
+    rig.moveTo("Clear");
+    rig.run([&] { rig.viewMan().midiLearn().setLearnController(0); });
+    rig.tick();
+    EXPECT_NE(rig.snapshot(panel), help) << "what the editor waits for matters more";
 }
 
 TEST(InfoDisplay, ANameIsAsBigAsFitsAndKeepsItsMiddle) {
