@@ -50,7 +50,10 @@ TEST_P(FirstSteps, ASwitchOnEveryPageLetsValuesBeTyped) {
     }
     turnTo("Sound");
     rig.click("Type values");
+    const AM_Rect undo = rig.control("UndoButton").getBounds();
+    const auto nothingToUndo = rig.snapshot(undo);
     EXPECT_EQ(typeCutoff(), 42);
+    EXPECT_NE(rig.snapshot(undo), nothingToUndo);
     EXPECT_TRUE(rig.isPictureCurrent());
 }
 
@@ -92,6 +95,22 @@ TEST_P(FirstSteps, MidiLearnShowsThatItWaitsAndCanBeCalledOff) {
     EXPECT_EQ(rig.snapshot(display), displayAtRest);
     rig.rightClick(cutoff);
     EXPECT_THAT(rig.user().menuLines(), Contains("MIDI Unlearn (CC 20)"));
+}
+
+TEST_P(FirstSteps, EscapeClosesWhatLiesOverThePage) {
+    EXPECT_FALSE(rig.key(AM_Key::escape));
+    turnTo("Presets");
+    rig.click("Edit tags");
+    ASSERT_TRUE(rig.control("TagPane").isVisible());
+    EXPECT_TRUE(rig.key(AM_Key::escape));
+    EXPECT_FALSE(rig.control("TagPane").isVisible());
+    EXPECT_TRUE(isShown("Presets"));
+    EXPECT_TRUE(rig.key(AM_Key::escape));
+    EXPECT_FALSE(isShown("Presets"));
+    EXPECT_TRUE(isShown("Sound"));
+    EXPECT_FALSE(rig.key(AM_Key::escape));
+    turnTo("Presets");  // the first click opens it again
+    EXPECT_TRUE(rig.isPictureCurrent());
 }
 
 TEST_P(FirstSteps, RandomizingIsOneStepBackForTheWholeSound) {

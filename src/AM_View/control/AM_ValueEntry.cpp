@@ -211,8 +211,8 @@ void AM_ValueEntry::show(std::string_view label, std::string_view text) {
 }
 
 bool AM_ValueEntry::send(float value) {
-    AM_UndoHistory& history = control_.viewMan().history().getUndoHistory();
-    if (!history.isKeyGroupOpen()) {
+    AM_ViewUndo& history = control_.viewMan().history();
+    if (!history.getUndoHistory().isKeyGroupOpen()) {
         control_.pushParameterUndo(port_);
         history.openKeyGroup();
     }

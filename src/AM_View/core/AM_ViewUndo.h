@@ -13,6 +13,8 @@ public:
     void addUndoObject(std::unique_ptr<AM_UndoObject> record);
     // Ends that step; it enters the history when it changed something.
     void commitUndoStep();
+    // The step goes on while keys change the same values, and can be undone all along.
+    void openKeyGroup();
     void undo();
     void redo();
     void flushUndoHistory();

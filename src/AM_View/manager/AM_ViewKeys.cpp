@@ -12,6 +12,7 @@
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/core/iPresetList.h"
 #include "Platform/AM_Input.h"
 
@@ -92,6 +93,19 @@ bool focusPresetSelector(AM_ViewMan& viewMan) {
     return true;
 }
 
+// Closes what a click has laid over the page: the frontmost first.
+bool closeFloatingPane(const AM_ViewTree& tree) {
+    AM_View_Pane* front = nullptr;
+    forEachViewControl(tree.getRootControl(), [&](AM_ViewControl& control) {
+        auto* pane = dynamic_cast<AM_View_Pane*>(&control);
+        if (pane && pane->options().hideOnInit && pane->isVisible())
+            front = pane;
+    });
+    if (front)
+        front->setVisibleForLayer(false);
+    return front != nullptr;
+}
+
 // An edit without a change, so that the host takes the parameter for the one touched last.
 void touchFirstParameter(AM_ViewControl& control) {
     const AM_Port* port = control.getPort(0);
@@ -128,6 +142,8 @@ bool AM_ViewKeys::play(char32_t key, unsigned modifiers) {
         return true;
     if (active && key == 'p')
         return focusPresetSelector(viewMan_);
+    if (key == AM_Key::escape && closeFloatingPane(viewMan_.tree()))
+        return true;
     if (!isArrowKey(key))
         arrowAxis_ = Axis::none;
     else if (active && moveFocus(*active, key))

@@ -58,8 +58,8 @@ void togglePanel(AM_ViewMan& viewMan, const ToolPanel& tool) {
 
 // A run of moves is one undo step.
 void nudgeSelection(AM_ViewControl& first, vec2 distance) {
-    AM_UndoHistory& history = first.viewMan().history().getUndoHistory();
-    if (!history.isKeyGroupOpen()) {
+    AM_ViewUndo& history = first.viewMan().history();
+    if (!history.getUndoHistory().isKeyGroupOpen()) {
         first.pushEditUndo("move", AM_ViewControl::EditKind::move);
         history.openKeyGroup();
     }

@@ -48,6 +48,13 @@ void AM_ViewUndo::commitUndoStep() {
         updateUndoButtons();
 }
 
+void AM_ViewUndo::openKeyGroup() {
+    if (history_.isKeyGroupOpen())
+        return;
+    history_.openKeyGroup();
+    updateUndoButtons();
+}
+
 void AM_ViewUndo::undo() {
     walkUndoHistory(viewMan_, &AM_UndoHistory::undo, &AM_UndoHistory::getUndoStep);
 }
@@ -63,6 +70,8 @@ void AM_ViewUndo::flushUndoHistory() {
 }
 
 void AM_ViewUndo::updateUndoButtons() {
-    updateUndoButton(viewMan_, "UndoButton", "UndoHighlight", history_.getUndoStep());
-    updateUndoButton(viewMan_, "RedoButton", "RedoHighlight", history_.getRedoStep());
+    const bool isStepOpen = history_.isKeyGroupOpen();
+    updateUndoButton(viewMan_, "UndoButton", "UndoHighlight", isStepOpen || history_.getUndoStep());
+    updateUndoButton(viewMan_, "RedoButton", "RedoHighlight",
+                     !isStepOpen && history_.getRedoStep());
 }

@@ -39,8 +39,8 @@ void AM_EditedRecord::showField(AM_ViewControl& control, int port, std::string_v
 }
 
 void AM_EditedRecord::noteKeyEdit(AM_ViewControl& control, int numPorts) {
-    AM_UndoHistory& history = control.viewMan().history().getUndoHistory();
-    if (history.isKeyGroupOpen())
+    AM_ViewUndo& history = control.viewMan().history();
+    if (history.getUndoHistory().isKeyGroupOpen())
         return;
     for (int port = 0; port < numPorts; ++port)
         control.pushParameterUndo(port);

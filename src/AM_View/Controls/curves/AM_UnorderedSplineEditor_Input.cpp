@@ -135,7 +135,7 @@ bool AM_UnorderedSplineEditor::handleKeyEvent(char32_t key, unsigned modifiers) 
     // The engine still has the curves as they were before the key.
     if (!controller().handleKey(key, modifiers))
         return false;
-    if (AM_UndoHistory& history = viewMan().history().getUndoHistory(); !history.isKeyGroupOpen()) {
+    if (AM_ViewUndo& history = viewMan().history(); !history.getUndoHistory().isKeyGroupOpen()) {
         pushUndoOfAllPorts(*this);
         history.openKeyGroup();
     }

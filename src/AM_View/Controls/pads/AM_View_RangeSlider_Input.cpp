@@ -140,8 +140,8 @@ void AM_View_RangeSlider::continueSlide() {
 
 // Once for a run of keys or of ticks.
 void AM_View_RangeSlider::noteForUndo() {
-    AM_UndoHistory& history = viewMan().history().getUndoHistory();
-    if (!history.isKeyGroupOpen())
+    AM_ViewUndo& history = viewMan().history();
+    if (!history.getUndoHistory().isKeyGroupOpen())
         pushUndoOfAllPorts(*this);
     history.openKeyGroup();
 }

@@ -157,10 +157,10 @@ void AM_View_UnoSplineSelect::showContextMenu(vec2 point, unsigned modifiers, in
 
 // A run of keys is one undo step.
 void AM_View_UnoSplineSelect::noteKeyEdit() {
-    AM_UndoHistory& history = viewMan().history().getUndoHistory();
-    if (std::exchange(isInKeyRun_, true) && history.isKeyGroupOpen())
+    AM_ViewUndo& history = viewMan().history();
+    if (std::exchange(isInKeyRun_, true) && history.getUndoHistory().isKeyGroupOpen())
         return;
-    viewMan().history().commitUndoStep();
+    history.commitUndoStep();
     pushParameterUndo(positionsPort);
     history.openKeyGroup();
 }
