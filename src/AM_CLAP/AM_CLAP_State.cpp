@@ -1,10 +1,12 @@
 #include "AM_CLAP/AM_CLAP_State.h"
 
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/hosts/HostState.h"
 
 #include <array>
 
 bool AM_CLAP_State::save(AM_AudioMan& engine, const Clap::OutputStream& stream) {
+    const AM_AudioMan::MainThreadScope scope(engine);  // a program may write its own state over it
     return write(stream, HostState::write(engine));
 }
 

@@ -43,19 +43,20 @@ void AM_ViewControl_ParameterUndo::restore(const Value& value) {
 // ---- The whole sound ----
 
 AM_ViewControl_StateUndo::AM_ViewControl_StateUndo(AM_ViewMan& viewMan, std::string_view name)
-    : AM_UndoObject(name), viewMan_(viewMan), before_(capture()) {}
+    : AM_ViewControl_StateUndo(viewMan, name,
+                               viewMan.getViewInterface().getModuleStateInfo(mainPresetListName)) {}
 
-AM_ViewControl_StateUndo::Snapshot AM_ViewControl_StateUndo::capture() const {
-    AM_View_Interface& engine = viewMan_.getViewInterface();
-    Snapshot snapshot;
-    snapshot.state = engine.getModuleStateInfo(mainPresetListName);
-    if (const iPresetList* presets = engine.findModule(mainPresetListName))
-        snapshot.preset = presets->getCurrentPlace();
-    return snapshot;
+AM_ViewControl_StateUndo::AM_ViewControl_StateUndo(AM_ViewMan& viewMan, std::string_view name,
+                                                   std::string stateBefore)
+    : AM_UndoObject(name), viewMan_(viewMan), before_(withPreset(std::move(stateBefore))) {}
+
+AM_ViewControl_StateUndo::Snapshot AM_ViewControl_StateUndo::withPreset(std::string state) const {
+    const iPresetList* const presets = viewMan_.getViewInterface().findModule(mainPresetListName);
+    return {std::move(state), presets ? presets->getCurrentPlace() : PresetPlace()};
 }
 
 bool AM_ViewControl_StateUndo::captureAfter() {
-    after_ = capture();
+    after_ = withPreset(viewMan_.getViewInterface().getModuleStateInfo(mainPresetListName));
     return !after_.state.empty();
 }
 

@@ -45,6 +45,8 @@ public:
 class AM_ViewControl_StateUndo : public AM_UndoObject {
 public:
     explicit AM_ViewControl_StateUndo(AM_ViewMan& viewMan, std::string_view name = "preset");
+    // For a change that has already been made, while the list still has the old preset's name.
+    AM_ViewControl_StateUndo(AM_ViewMan& viewMan, std::string_view name, std::string stateBefore);
 
     bool captureAfter() override;
     void undo() override { restore(before_); }
@@ -56,7 +58,7 @@ private:
         PresetPlace preset;
     };
 
-    Snapshot capture() const;
+    Snapshot withPreset(std::string state) const;
     void restore(const Snapshot& snapshot);
 
     AM_ViewMan& viewMan_;

@@ -17,6 +17,7 @@
 class AM_AudioMan;
 class AM_ControlBindings;
 class AM_ParameterNames;
+class AM_UndoObject;
 class AM_ViewMan;
 class AM_ControllerLayoutPage;
 struct ProcessDescription;
@@ -290,6 +291,8 @@ protected:
     virtual std::vector<int> takeChangedBlocks() = 0;
     // Grows with every state, preset and program that the engine loads.
     virtual uint32_t countLoads() const = 0;
+    // The state before the host or a MIDI program replaced it, once; else empty.
+    virtual std::string takeReplacedState() { return {}; }
     // Of one module; 0 stands for the whole instance.
     virtual std::string readState(uint32_t moduleId) = 0;
     virtual bool loadState(std::string_view state, uint32_t moduleId) = 0;
@@ -310,6 +313,7 @@ private:
     void bindModulation();
     bool isFollowed(int index) const;
     void followLoads();
+    void addReplacementToHistory();
     void followParameter(int index);
     void showLoadedState();
     void touchSelectPage(int index, const AM_PortValue& value);
@@ -324,6 +328,7 @@ private:
     std::unique_ptr<AM_ControlBindings> bindings_;
     CoreIndices core_;
     uint32_t numLoads_ = 0;
+    std::unique_ptr<AM_UndoObject> replacement_;  // until the list has taken the new preset's name
     std::optional<PresetPlace> lastPreset_;  // of the editor before, until the engine loads another
 
     std::vector<ValueName> modulators_;

@@ -31,6 +31,7 @@ AM_Base_View_Interface::AM_Base_View_Interface(AM_AudioMan& engine, AM_HostCalls
 
 void AM_Base_View_Interface::setViewMan(AM_ViewMan* viewMan) {
     edits_.releaseAll();
+    engine_.keepReplacedStates(viewMan != nullptr);
     AM_View_Interface::setViewMan(viewMan);
 }
 
@@ -160,6 +161,10 @@ void AM_Base_View_Interface::notifyHostParameterChange(int index, bool begins) {
 
 uint32_t AM_Base_View_Interface::countLoads() const {
     return engine_.getParaMan()->countLoads();
+}
+
+std::string AM_Base_View_Interface::takeReplacedState() {
+    return engine_.takeReplacedState();
 }
 
 std::string AM_Base_View_Interface::readState(uint32_t moduleId) {

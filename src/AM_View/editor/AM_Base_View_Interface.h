@@ -33,6 +33,7 @@ protected:
     std::vector<std::string> takeMessages() override;
     std::vector<int> takeChangedBlocks() override;
     uint32_t countLoads() const override;
+    std::string takeReplacedState() override;
     std::string readState(uint32_t moduleId) override;
     bool loadState(std::string_view state, uint32_t moduleId) override;
 

@@ -14,6 +14,7 @@ AM_View_Interface::~AM_View_Interface() = default;
 
 void AM_View_Interface::setViewMan(AM_ViewMan* viewMan) {
     clearPresetLists();
+    replacement_.reset();
     viewMan_ = viewMan;
     bindings_.reset();
     selectedModule_ = {};

@@ -5,11 +5,13 @@
 #include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/interface/AM_ControlBindings.h"
 
@@ -190,11 +192,23 @@ void AM_View_Interface::followParameter(int index) {
 }
 
 void AM_View_Interface::followLoads() {
+    addReplacementToHistory();
     if (countLoads() == numLoads_)
         return;
+    if (std::string before = takeReplacedState(); !before.empty())
+        replacement_ =
+            std::make_unique<AM_ViewControl_StateUndo>(*viewMan_, "preset", std::move(before));
     showLoadedState();
     presentPresetChanged();
     viewMan_->infoLines().presetNameChanged();
+}
+
+void AM_View_Interface::addReplacementToHistory() {
+    AM_ViewUndo& history = viewMan_->history();
+    if (!replacement_ || history.getUndoHistory().hasPendingStep())
+        return;
+    history.addUndoObject(std::move(replacement_));
+    history.commitUndoStep();
 }
 
 // A load changes texts and blocks without a word, and locks too.

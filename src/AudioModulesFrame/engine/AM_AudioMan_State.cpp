@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <stdexcept>
+#include <utility>
 
 namespace {
 
@@ -94,8 +95,26 @@ bool AM_AudioMan::setStateInfo(std::string_view text, LoadMode mode) {
     return true;
 }
 
+void AM_AudioMan::keepReplacedStates(bool keeps) {
+    const MainThreadScope mainThread(*this);
+    keepsReplacedStates_ = keeps;
+    replacedState_.clear();
+}
+
+void AM_AudioMan::noteReplacement() {
+    const MainThreadScope mainThread(*this);
+    if (keepsReplacedStates_ && replacedState_.empty())
+        replacedState_ = parameters_->getStateInfo(nullptr);
+}
+
+std::string AM_AudioMan::takeReplacedState() {
+    const MainThreadScope mainThread(*this);
+    return std::exchange(replacedState_, {});
+}
+
 void AM_AudioMan::applyMidiProgram(const AM_MidiProgram& program) {
     const MainThreadScope mainThread(*this);
+    noteReplacement();
     const StateLoadScope load(*this);
     if (!load.hasBegun())
         return;

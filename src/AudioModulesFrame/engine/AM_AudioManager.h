@@ -333,6 +333,12 @@ public:
     std::string_view fetchStateInfo();
     // False when the load could not begin.
     bool setStateInfo(std::string_view text, LoadMode mode);
+
+    // For the undo history of an open editor: the state that the host or a MIDI program has
+    // replaced since it was last taken; empty when they haven't. Main thread.
+    void keepReplacedStates(bool keeps);
+    void noteReplacement();
+    std::string takeReplacedState();
     // Loads a preset file by its extension; false when it could not be read.
     bool loadPreset(const std::filesystem::path& file);
 
@@ -580,6 +586,8 @@ private:
     std::string stateCache_;
     bool stateCachePrepared_ = false;
     std::atomic<bool> stateLoading_{false};
+    bool keepsReplacedStates_ = false;
+    std::string replacedState_;
     AM_TaskRequester taskRequester_;
     AM_CoreReadings readings_;
     AM_WaitingValues waitingValues_;

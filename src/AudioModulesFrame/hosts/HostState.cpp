@@ -71,7 +71,9 @@ HostState::Content HostState::parse(std::string_view block) {
 bool HostState::read(AM_AudioMan& engine, std::string_view block, bool isOfProject) {
     if (block.empty())
         return true;
-    const std::optional<std::string_view> state = unwrap(block);
+    // A copy: the block may be the text that `write` has handed out, which the note overwrites.
+    const std::string copy(block);
+    const std::optional<std::string_view> state = unwrap(copy);
     const Content content = parse(state.value_or(""));
     if (!AM_isPresetText(content.text)) {
         AM_STD::trace("ERROR: the host's state of %d bytes is damaged; the sound stays as it is",
@@ -79,6 +81,8 @@ bool HostState::read(AM_AudioMan& engine, std::string_view block, bool isOfProje
         return false;
     }
     traceContent(block, content, isOfProject);
+    if (!isOfProject)
+        engine.noteReplacement();
     if (!engine.setStateInfo(content.text, isOfProject ? LoadMode::fullState : LoadMode::preset))
         return false;
     if (!content.programName.empty())

@@ -46,6 +46,26 @@ TEST_F(MidiPrograms, aTextThatIsNoPresetIsRefused) {
     EXPECT_EQ(instance.get("Level"), 0.25f);
 }
 
+TEST_F(MidiPrograms, anOpenEditorLearnsWhichSoundAProgramHasReplaced) {
+    writeText(folder / "a.qpf", makePreset(0.1f));
+    writeText(folder / "b.qpf", makePreset(0.2f));
+    EditionInstance instance(edition);
+    const auto choose = [&](int32_t program) {
+        instance.setMidiProgram(program);
+        instance.renderWatchdog();
+    };
+    choose(0);
+    EXPECT_EQ(instance.takeReplacedState(), "");
+
+    instance.keepReplacedStates(true);
+    instance.set("Level", 0.3f);
+    choose(1);
+    choose(0);
+    ASSERT_TRUE(instance.setStateInfo(instance.takeReplacedState(), LoadMode::preset));
+    EXPECT_FLOAT_EQ(instance.get("Level"), 0.3f);
+    EXPECT_EQ(instance.takeReplacedState(), "");
+}
+
 TEST_F(MidiPrograms, theFoldersPresetsAnswerProgramChanges) {
     writeText(folder / "a.qpf", makePreset(0.1f));
     writeText(folder / "b.txt", "no preset");

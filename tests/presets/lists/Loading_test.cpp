@@ -139,6 +139,23 @@ TEST_F(Loading, AVst3PresetAsHostsWriteItWithTheSdk) {
     EXPECT_EQ(sound(), 66);
 }
 
+TEST_F(Loading, UndoBringsBackWhatAPresetOfTheHostHasReplaced) {
+    open();
+    load("User/Mine.qpf");
+    setSound(45);
+    const auto shown = [&] {
+        rig.tick(3);
+        return std::pair(list().current().getCurrentName(), sound());
+    };
+    const std::string preset = "#pgm=Theirs\n" + stateWith(66);
+    ASSERT_TRUE(HostState::read(rig.player().engine, preset, false));
+    EXPECT_EQ(shown(), std::pair(std::string("Theirs"), 66.0f));
+    rig.viewMan().history().undo();
+    EXPECT_EQ(shown(), std::pair(std::string("Mine"), 45.0f));
+    rig.viewMan().history().redo();
+    EXPECT_EQ(shown(), std::pair(std::string("Theirs"), 66.0f));
+}
+
 TEST_F(Loading, DamagedFileLeavesSoundNameAndHistory) {
     open();
     load("User/Mine.qpf");
