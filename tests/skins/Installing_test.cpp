@@ -46,4 +46,17 @@ TEST(Installing, RenewsAndRemovesWhatShippedAndLeavesWhatTheUserMade) {
         EXPECT_EQ(installed(name), "mine") << name;
 }
 
+TEST(Installing, FindsAMovedDataFolderFromATerminalWithSettingsOfItsOwn) {
+    const fs::path home = testFolder() / "home";
+    const fs::path moved = testFolder() / "my music/Vantor-1.data";
+    fs::create_directories(moved);
+    writeText(home / ".config/Tolvane/Vantor-1/DataPath", moved.string() + "\n");
+    const fs::path script =
+        fs::path(COPY_DATA_FOLDER_SCRIPT).parent_path().parent_path() / "scripts/data-folder.sh";
+    const std::string command = "HOME='" + home.string() + "' XDG_CONFIG_HOME='" +
+                                (testFolder() / "terminal").string() + "' bash -euc '. \"" +
+                                script.string() + "\"; [ \"$data\" = \"" + moved.string() + "\" ]'";
+    EXPECT_EQ(std::system(command.c_str()), 0);
+}
+
 }  // namespace Installing_test

@@ -64,6 +64,10 @@ void VirtualScreen::stop() {
     ::setenv("DISPLAY", ":9999", 1);  // another test's server may take the number at once
 }
 
+void VirtualScreen::setFrozen(bool freezes) {
+    ::kill(process_, freezes ? SIGSTOP : SIGCONT);
+}
+
 void VirtualScreen::user(const std::string& commands) {
     run("LC_ALL=C.UTF-8 xdotool " + commands);
 }

@@ -24,6 +24,8 @@ public:
     static std::string run(const std::string& command);
     // Ends the server, as a crash would.
     void stop();
+    // A frozen server takes connections and requests, and answers nothing.
+    void setFrozen(bool freezes);
 
 private:
     int process_ = 0;

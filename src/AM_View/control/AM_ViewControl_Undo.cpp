@@ -57,7 +57,14 @@ AM_ViewControl_StateUndo::Snapshot AM_ViewControl_StateUndo::withPreset(std::str
 
 bool AM_ViewControl_StateUndo::captureAfter() {
     after_ = withPreset(viewMan_.getViewInterface().getModuleStateInfo(mainPresetListName));
-    return !after_.state.empty();
+    return !after_.state.empty() && after_.state != before_.state;
+}
+
+bool AM_ViewControl_StateUndo::extendBy(const AM_ViewControl_StateUndo& next) {
+    if (next.before_.state != after_.state)
+        return false;
+    captureAfter();
+    return true;
 }
 
 void AM_ViewControl_StateUndo::restore(const Snapshot& snapshot) {

@@ -49,6 +49,8 @@ public:
     AM_ViewControl_StateUndo(AM_ViewMan& viewMan, std::string_view name, std::string stateBefore);
 
     bool captureAfter() override;
+    // Takes in the change that has just followed; false when others lie between the two.
+    bool extendBy(const AM_ViewControl_StateUndo& next);
     void undo() override { restore(before_); }
     void redo() override { restore(after_); }
 

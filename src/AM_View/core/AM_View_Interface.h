@@ -17,7 +17,7 @@
 class AM_AudioMan;
 class AM_ControlBindings;
 class AM_ParameterNames;
-class AM_UndoObject;
+class AM_ViewControl_StateUndo;
 class AM_ViewMan;
 class AM_ControllerLayoutPage;
 struct ProcessDescription;
@@ -328,7 +328,7 @@ private:
     std::unique_ptr<AM_ControlBindings> bindings_;
     CoreIndices core_;
     uint32_t numLoads_ = 0;
-    std::unique_ptr<AM_UndoObject> replacement_;  // until the list has taken the new preset's name
+    std::unique_ptr<AM_ViewControl_StateUndo> replacement_;  // until the list has the new name
     std::optional<PresetPlace> lastPreset_;  // of the editor before, until the engine loads another
 
     std::vector<ValueName> modulators_;

@@ -2,6 +2,7 @@
 #include "AM_View/core/AM_View_Interface.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/interface/AM_ControlBindings.h"
 #include "AM_View/interface/AM_ParameterNames.h"

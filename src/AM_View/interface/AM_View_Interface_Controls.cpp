@@ -15,6 +15,12 @@
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/interface/AM_ControlBindings.h"
 
+namespace {
+
+constexpr std::string_view replacementName = "host preset";
+
+}  // namespace
+
 bool AM_View_Interface::connect(AM_Port& port, int index, bool connects) {
     if (!bindings_)
         return !connects;
@@ -195,18 +201,25 @@ void AM_View_Interface::followLoads() {
     addReplacementToHistory();
     if (countLoads() == numLoads_)
         return;
-    if (std::string before = takeReplacedState(); !before.empty())
-        replacement_ =
-            std::make_unique<AM_ViewControl_StateUndo>(*viewMan_, "preset", std::move(before));
+    if (std::string before = takeReplacedState(); !before.empty() && !replacement_)
+        replacement_ = std::make_unique<AM_ViewControl_StateUndo>(*viewMan_, replacementName,
+                                                                  std::move(before));
     showLoadedState();
     presentPresetChanged();
     viewMan_->infoLines().presetNameChanged();
 }
 
+// A song's program changes are one step, lest they push the user's own out of the history.
 void AM_View_Interface::addReplacementToHistory() {
     AM_ViewUndo& history = viewMan_->history();
     if (!replacement_ || history.getUndoHistory().hasPendingStep())
         return;
+    auto* const last =
+        dynamic_cast<AM_ViewControl_StateUndo*>(history.getUndoHistory().getUndoStep());
+    if (last && last->getName() == replacementName && last->extendBy(*replacement_)) {
+        replacement_.reset();
+        return;
+    }
     history.addUndoObject(std::move(replacement_));
     history.commitUndoStep();
 }

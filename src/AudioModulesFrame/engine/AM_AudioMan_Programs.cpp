@@ -60,6 +60,7 @@ bool AM_AudioMan::loadPreset(const fs::path& file) {
         }
         if (!AM_isPresetFile(text))
             throw std::runtime_error("it holds no preset");
+        noteReplacement();
         return setStateInfo(text, LoadMode::preset);
     } catch (const std::exception& error) {
         AM_STD::traceFormat("ERROR: Could not load preset at '{}' - {}", file, error.what());

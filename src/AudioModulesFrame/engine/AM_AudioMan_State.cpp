@@ -84,14 +84,15 @@ bool AM_AudioMan::setStateInfo(std::string_view text, LoadMode mode) {
     if (!parameters_)
         return false;
     const MainThreadScope mainThread(*this);
+    // The text may be the one that getStateInfo has handed out, which a waiting program overwrites.
+    const std::string copy(text);
     applyWaitingChanges();
     if (renderGate_ == RenderGate::rendering)
         AM_STD::trace("ALERT PRESET INTERRUPTS RENDER");
     const StateLoadScope load(*this);
     if (!load.hasBegun())
         return false;
-    // A copy: the text may be the one that getStateInfo has handed out.
-    parameters_->parseSetting(std::string(text), mode);
+    parameters_->parseSetting(copy, mode);
     return true;
 }
 

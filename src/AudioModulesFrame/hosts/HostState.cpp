@@ -80,7 +80,7 @@ bool HostState::read(AM_AudioMan& engine, std::string_view block, bool isOfProje
                       block.size());
         return false;
     }
-    traceContent(block, content, isOfProject);
+    traceContent(copy, content, isOfProject);
     if (!isOfProject)
         engine.noteReplacement();
     if (!engine.setStateInfo(content.text, isOfProject ? LoadMode::fullState : LoadMode::preset))

@@ -3,8 +3,8 @@
 
 #include "Platform/AM_Platform.h"
 
+#include <chrono>
 #include <csignal>
-#include <poll.h>
 #include <sys/socket.h>
 
 namespace {
@@ -18,18 +18,6 @@ void ignoreBrokenPipeOnThisThread() {
     ::sigemptyset(&signals);
     ::sigaddset(&signals, SIGPIPE);
     ::pthread_sigmask(SIG_BLOCK, &signals, nullptr);
-}
-
-void waitForSelectionNotice(const X11Server& server) {
-    constexpr int longestWait = 2'000;  // milliseconds
-    constexpr int nap = 10;
-    pollfd watched{xcb_get_file_descriptor(server.xcb()), POLLIN, 0};
-    for (int waited = 0; waited < longestWait && server.isConnected(); waited += nap) {
-        while (const X11Event event{xcb_poll_for_event(server.xcb())})
-            if (x11EventType(*event) == XCB_SELECTION_NOTIFY)
-                return;
-        ::poll(&watched, 1, nap);
-    }
 }
 
 }  // namespace
@@ -60,42 +48,44 @@ void X11SelectionOwner::hangUp() const {
 
 bool X11SelectionOwner::claim(xcb_atom_t selection) {
     // The server tells its time only in events, so cause one.
-    const xcb_window_t window =
-        server_.createHiddenWindow(server_.root(), XCB_EVENT_MASK_PROPERTY_CHANGE);
-    server_.setBytes(window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, "");
+    window_ = server_.createHiddenWindow(server_.root(), XCB_EVENT_MASK_PROPERTY_CHANGE);
+    server_.setBytes(window_, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, "");
     server_.synchronize();
     while (const X11Event event{xcb_poll_for_queued_event(server_.xcb())})
         if (x11EventType(*event) == XCB_PROPERTY_NOTIFY)
             ownedSince_ = x11EventAs<xcb_property_notify_event_t>(*event).time;
 
-    xcb_set_selection_owner(server_.xcb(), window, selection, ownedSince_);
+    xcb_set_selection_owner(server_.xcb(), window_, selection, ownedSince_);
     const auto reply =
         server_.ask(xcb_get_selection_owner, xcb_get_selection_owner_reply, selection);
-    return reply && reply->owner == window;
+    return reply && reply->owner == window_;
 }
 
-// The manager asks the thread for the data, and then answers here.
-void X11SelectionOwner::leaveToClipboardManager() const {
-    X11Server server;
-    if (!isOwner_ || !server.isConnected())
+// Leaves all that waits for the server to the thread: a server that hangs mustn't hold up the host.
+void X11SelectionOwner::leaveToClipboardManager() {
+    constexpr std::chrono::seconds longestWait(2);
+    if (managerAnswers_.try_acquire())
         return;
+    server_.sendMessage(window_, window_, XCB_NONE, {});
+    (void)managerAnswers_.try_acquire_for(longestWait);
+}
+
+// The manager asks for the data, and then answers.
+void X11SelectionOwner::askClipboardManager() {
     X11Server::Words formats;
     for (const auto& entry : data_)
         formats.push_back(entry.first);
-    const xcb_window_t requestor =
-        server.createHiddenWindow(server.root(), XCB_EVENT_MASK_NO_EVENT);
-    const xcb_atom_t request = server.atom("SAVE_TARGETS");
-    server.setWords(requestor, request, XCB_ATOM_ATOM, formats);
-    xcb_convert_selection(server.xcb(), requestor, server.atom("CLIPBOARD_MANAGER"), request,
+    const xcb_atom_t request = server_.atom("SAVE_TARGETS");
+    server_.setWords(window_, request, XCB_ATOM_ATOM, formats);
+    xcb_convert_selection(server_.xcb(), window_, server_.atom("CLIPBOARD_MANAGER"), request,
                           request, ownedSince_);
-    server.flush();
-    waitForSelectionNotice(server);
 }
 
 void X11SelectionOwner::serve() {
     AM_Platform::nameThread("clipboard");
     ignoreBrokenPipeOnThisThread();
-    while (isOwner_ || !deliveries_.empty()) {
+    bool isOwner = true;
+    while (isOwner || !deliveries_.empty()) {
         const X11Event event(xcb_wait_for_event(server_.xcb()));
         if (!event)
             break;
@@ -105,9 +95,14 @@ void X11SelectionOwner::serve() {
         else if (type == XCB_PROPERTY_NOTIFY)
             continueDelivery(x11EventAs<xcb_property_notify_event_t>(*event));
         else if (type == XCB_SELECTION_CLEAR)
-            isOwner_ = false;
+            isOwner = false;
+        else if (type == XCB_CLIENT_MESSAGE)
+            askClipboardManager();
+        else if (type == XCB_SELECTION_NOTIFY)
+            managerAnswers_.release();
         server_.flush();
     }
+    managerAnswers_.release();  // there is nothing left to save
     server_.synchronize();
     hangUp();
 }

@@ -4,7 +4,7 @@
 #include "Platform/AM_DataTransfer.h"
 #include "Platform/x11/X11Server.h"
 
-#include <atomic>
+#include <semaphore>
 #include <thread>
 
 // Whoever asks may be the host or another editor, blocking the very thread on which we run; hence
@@ -18,7 +18,7 @@ public:
 
     // For a host that ends: lets the desktop's clipboard manager, if there is one, take the data
     // over, and waits for it a little.
-    void leaveToClipboardManager() const;
+    void leaveToClipboardManager();
 
 private:
     // Data too large for one property, on its way in pieces.
@@ -29,6 +29,7 @@ private:
 
     bool claim(xcb_atom_t selection);
     void serve();
+    void askClipboardManager();
     void answer(const xcb_selection_request_event_t& request);
     bool store(xcb_window_t requestor, xcb_atom_t property, xcb_atom_t format);
     bool storeSeveral(xcb_window_t requestor, xcb_atom_t property);
@@ -36,9 +37,10 @@ private:
     void hangUp() const;
 
     X11Server server_;
-    std::atomic<bool> isOwner_ = true;
+    xcb_window_t window_ = XCB_NONE;
     xcb_timestamp_t ownedSince_ = XCB_CURRENT_TIME;
     std::vector<std::pair<xcb_atom_t, std::string>> data_;
     std::map<std::pair<xcb_window_t, xcb_atom_t>, Delivery> deliveries_;
+    std::counting_semaphore<> managerAnswers_{0};
     std::thread thread_;
 };

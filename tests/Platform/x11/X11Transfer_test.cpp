@@ -4,6 +4,7 @@
 #include "support/TestFolder.h"
 
 #include <fstream>
+#include <future>
 
 namespace X11Transfer_test {
 
@@ -139,6 +140,17 @@ TEST_F(X11Clipboards, AreLeftToTheDesktopsManagerWhenTheHostEnds) {
     server.send(asked.requestor, xcb_selection_notify_event_t{
                                      XCB_SELECTION_NOTIFY, 0, 0, asked.time, asked.requestor,
                                      asked.selection, asked.target, asked.property});
+}
+
+TEST_F(X11Clipboards, HoldUpNoEndingHostWhileTheServerHangs) {
+    auto owner = X11SelectionOwner::take("CLIPBOARD", {{"UTF8_STRING", "Größe"}});
+    screen.setFrozen(true);
+    const auto end = std::async(std::launch::async, [&] {
+        owner->leaveToClipboardManager();
+        owner.reset();
+    });
+    EXPECT_EQ(end.wait_for(std::chrono::seconds(10)), std::future_status::ready);
+    screen.setFrozen(false);
 }
 
 // The guest drags; the target's window lies 400 pixels to the right of its own.

@@ -154,6 +154,41 @@ TEST_F(Loading, UndoBringsBackWhatAPresetOfTheHostHasReplaced) {
     EXPECT_EQ(shown(), std::pair(std::string("Mine"), 45.0f));
     rig.viewMan().history().redo();
     EXPECT_EQ(shown(), std::pair(std::string("Theirs"), 66.0f));
+
+    setSound(77);
+    ASSERT_TRUE(rig.player().engine.loadPreset(path("Local/Bass/Wire.qpf")));
+    EXPECT_EQ(shown().second, 20);
+    rig.viewMan().history().undo();
+    EXPECT_EQ(shown(), std::pair(std::string("Theirs"), 77.0f));
+}
+
+TEST_F(Loading, PresetsThatTheHostSendsAllTheTimeLeaveTheUsersStepsInReach) {
+    open();
+    load("User/Mine.qpf");
+    const auto send = [&](float first, float last) {
+        for (float value = first; value <= last; ++value) {
+            ASSERT_TRUE(HostState::read(rig.player().engine, stateWith(value), false));
+            rig.tick(3);
+        }
+    };
+    const auto undone = [&] {
+        rig.viewMan().history().undo();
+        rig.tick(3);
+        return sound();
+    };
+    const float before = undone();
+    rig.viewMan().history().redo();
+    send(40, 40);
+    EXPECT_EQ(undone(), before) << "nothing had changed";
+    rig.viewMan().history().redo();
+
+    setSound(45);
+    send(50, 90);
+    setSound(95);
+    send(50, 90);
+    EXPECT_EQ(undone(), 95);
+    EXPECT_EQ(undone(), 45);
+    EXPECT_EQ(undone(), before);
 }
 
 TEST_F(Loading, DamagedFileLeavesSoundNameAndHistory) {
