@@ -22,15 +22,7 @@ X11DragSource::X11DragSource(X11Connection& connection, xcb_window_t origin, AM_
     : connection_(connection),
       origin_(origin),
       allowed_(allowed),
-      window_(connection, *this, connection.root(), 0) {
-    X11Server::Words actions;
-    for (const auto& [isAllowed, action] : {std::pair(allowed.copy, AM_DropAction::copy),
-                                            std::pair(allowed.move, AM_DropAction::move),
-                                            std::pair(allowed.link, AM_DropAction::link)})
-        if (isAllowed)
-            actions.push_back(Xdnd::toAtom(connection_, action));
-    connection_.setWords(window_.id(), connection_.atom("XdndActionList"), XCB_ATOM_ATOM, actions);
-}
+      window_(connection, *this, connection.root(), 0) {}
 
 X11DragSource::~X11DragSource() {
     leave();
@@ -42,6 +34,7 @@ void X11DragSource::moveTo(vec2 point, unsigned modifiers) {
         static_cast<int16_t>(point.x), static_cast<int16_t>(point.y));
     if (!onScreen || finished_)
         return;
+    propose(modifiers);
     const Target found = findTarget(onScreen->dst_x, onScreen->dst_y);
     if (found.window != target_.window) {
         leave();
@@ -53,8 +46,7 @@ void X11DragSource::moveTo(vec2 point, unsigned modifiers) {
     }
     const uint32_t position = uint32_t{static_cast<uint16_t>(onScreen->dst_x)} << 16 |
                               static_cast<uint16_t>(onScreen->dst_y);
-    unsentPosition_ = {0, position, XCB_CURRENT_TIME,
-                       Xdnd::toAtom(connection_, proposedAction(modifiers))};
+    unsentPosition_ = {0, position, XCB_CURRENT_TIME, Xdnd::toAtom(connection_, proposed_)};
     proceed();
 }
 
@@ -140,6 +132,19 @@ AM_DropAction X11DragSource::proposedAction(unsigned modifiers) const {
     if (allowed_.move && (isShiftDown || !allowed_.copy))
         return AM_DropAction::move;
     return allowed_.copy ? AM_DropAction::copy : AM_DropAction::link;
+}
+
+// File managers move what they may move within a disk, so a move is offered only when it is meant.
+void X11DragSource::propose(unsigned modifiers) {
+    const AM_DropAction action = proposedAction(modifiers);
+    if (action == std::exchange(proposed_, action))
+        return;
+    X11Server::Words actions{Xdnd::toAtom(connection_, action)};
+    for (const auto& [isAllowed, other] : {std::pair(allowed_.copy, AM_DropAction::copy),
+                                           std::pair(allowed_.link, AM_DropAction::link)})
+        if (isAllowed && other != action)
+            actions.push_back(Xdnd::toAtom(connection_, other));
+    connection_.setWords(window_.id(), connection_.atom("XdndActionList"), XCB_ATOM_ATOM, actions);
 }
 
 void X11DragSource::send(std::string_view type, const std::array<uint32_t, 4>& words) {

@@ -30,6 +30,7 @@ private:
     void handle(const xcb_generic_event_t& event) override;
     Target findTarget(int16_t x, int16_t y) const;
     AM_DropAction proposedAction(unsigned modifiers) const;
+    void propose(unsigned modifiers);
     void send(std::string_view type, const std::array<uint32_t, 4>& words = {});
     void proceed();
     void finish(AM_DropAction done);
@@ -37,6 +38,7 @@ private:
     X11Connection& connection_;
     xcb_window_t origin_;
     AM_DropActions allowed_;
+    AM_DropAction proposed_ = AM_DropAction::none;
     X11HiddenWindow window_;
     X11Server::Words types_;
     std::unique_ptr<X11SelectionOwner> owner_;

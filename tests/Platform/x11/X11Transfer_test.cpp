@@ -177,7 +177,7 @@ struct X11Drags : OnScreen {
 TEST_F(X11Drags, CarryFilesAndFormatsIntoAWindowInsideAHosts) {
     target->dropAction = AM_DropAction::move;
     start({.copy = true, .move = true});
-    drag->moveTo({410, 10}, 0);
+    drag->moveTo({410, 10}, AM_Modifier::shift);
     ASSERT_TRUE(until([&] { return drag->action() == AM_DropAction::move; }));
     EXPECT_THAT(target->offer.files(), ElementsAre("/a b.qpf"));
     EXPECT_EQ(*target->offer.read("text/plain;charset=utf-8"), "text");
@@ -186,10 +186,22 @@ TEST_F(X11Drags, CarryFilesAndFormatsIntoAWindowInsideAHosts) {
 
     drag->moveTo({650, 150}, 0);  // still the host's window, but not the editor
     ASSERT_TRUE(until([&] { return drag->action() == AM_DropAction::none; }));
-    drag->moveTo({420, 20}, 0);
-    drag->moveTo({430, 30}, 0);
+    drag->moveTo({420, 20}, AM_Modifier::shift);
+    drag->moveTo({430, 30}, AM_Modifier::shift);
     EXPECT_EQ(drop(), AM_DropAction::move);
     EXPECT_THAT(target->notes, ElementsAre("entered", "left", "entered", "dropped 30,30"));
+}
+
+TEST_F(X11Drags, LetAFileManagerMoveFilesOnlyWithShift) {
+    target->dropAction = AM_DropAction::move;
+    start({.copy = true, .move = true});
+    for (const auto& [modifiers, action] :
+         {std::pair(0U, AM_DropAction::copy), std::pair(AM_Modifier::shift, AM_DropAction::move),
+          std::pair(0U, AM_DropAction::copy)}) {
+        drag->moveTo({410, 10}, modifiers);
+        EXPECT_TRUE(until([&] { return drag->action() == action; }));
+    }
+    EXPECT_EQ(drop(), AM_DropAction::copy);
 }
 
 TEST_F(X11Drags, EndProperlyWhenDroppedAtOnceRefusedOrCancelled) {
