@@ -106,7 +106,8 @@ tresult PLUGIN_API AM_VST3_Processor::getState(IBStream* stream) {
 tresult PLUGIN_API AM_VST3_Processor::setState(IBStream* stream) {
     constexpr int64 shortestState = 9;
     constexpr auto startTime = 1s;
-    return serve([&](AM_VST3_Instance& instance) -> tresult {
+    bool isProject = false;
+    const tresult result = serve([&](AM_VST3_Instance& instance) -> tresult {
         AM_STD::trace("setState called on processor");
         int64 length = 0;
         if (!stream || !findLength(*stream, length))
@@ -125,7 +126,7 @@ tresult PLUGIN_API AM_VST3_Processor::setState(IBStream* stream) {
 
         const Origin origin = findOrigin(*stream);
         const auto sinceStart = std::chrono::steady_clock::now() - instance.creationTime;
-        const bool isProject =
+        isProject =
             origin.isProject || HostState::isProjectLoad(instance.engine, sinceStart, startTime);
         if (!HostState::read(instance.engine, state, isProject))
             return kInvalidArgument;
@@ -134,4 +135,11 @@ tresult PLUGIN_API AM_VST3_Processor::setState(IBStream* stream) {
         AM_STD::trace("done with setState on processor");
         return kResultOk;
     });
+    // The host reads the values of a project by itself. Ardour 7, which sets the program first,
+    // would hear of them only when the editor opens, and take the project for changed.
+    if (isProject && result == kResultOk) {
+        restartFlags_ |= instance_->values.takeRestartFlags();
+        restartFlags_ &= ~Vst::kParamValuesChanged;
+    }
+    return result;
 }

@@ -447,6 +447,18 @@ TEST_F(Vst3, TellsAHostWithoutALoopOnlyWhenItConnectsAndStarts) {
     instance->controller().setComponentHandler(nullptr);
 }
 
+// Hosts take it for a change, and ask to save the project.
+TEST_F(Vst3, LeavesAHostThatHasRestoredAProjectAlone) {
+    const auto instance = std::make_unique<Vst3Instance>(library, "Vantor-1");
+    instance->activate(sampleRate, 256);
+    instance->controller().setParamNormalized(program, 5 / 127.0);
+    EXPECT_EQ(instance->loadState("#AM=Vantor-1\n#cm=Filter\nCutoff=12\n"), kResultOk);
+    LoopingHost host;
+    instance->controller().setComponentHandler(&host);
+    EXPECT_EQ(host.restartFlags & Vst::kParamValuesChanged, 0);
+    instance->controller().setComponentHandler(nullptr);
+}
+
 TEST_F(Vst3, TellsAHostThatRunsItsLoop) {
     const auto instance = create();
     LoopingHost host;
