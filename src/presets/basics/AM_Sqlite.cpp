@@ -59,9 +59,14 @@ public:
         constexpr std::size_t mostStatements = 32;
         sqlite3_reset(statement.get());
         sqlite3_clear_bindings(statement.get());
+        // A WorkLimit counts from the statement's first run.
+        sqlite3_stmt_status(statement.get(), SQLITE_STMTSTATUS_VM_STEP, 1);
+        PreparedStatement oldest;  // ends unlocked, as it may have to wait for a WorkLimit
         const std::lock_guard lock(mutex_);
-        if (idle_.size() == mostStatements)
+        if (idle_.size() == mostStatements) {
+            oldest = std::move(idle_.back());
             idle_.pop_back();
+        }
         idle_.push_front(std::move(statement));
     }
 

@@ -71,8 +71,13 @@ bool Database::startRescan(ScanOptions options) {
 }
 
 bool Database::startScan(ScanState kind, DatabaseState state, ScanOptions options) {
-    if (!claimScan(kind, state))
+    if (!claimScan(kind, state)) {
+        // One that is held back is still due. Where one runs, it does the work of both.
+        const ScanState scan = getScanState();
+        rescanRequested_ |=
+            !updateFailed_ && (scan == ScanState::none || scan == ScanState::interrupted);
         return false;
+    }
     if (!options.onlyNewFiles)
         rescanRequested_ = false;
     publishState();

@@ -22,7 +22,9 @@ bool Database::timerCallback() {
     if (state_ == DatabaseState::ready) {
         if (scanThread_.joinable())
             scanThread_.join();
-        if (!areScansHeldBack() && std::exchange(rescanRequested_, false)) {
+        if (rescanRequested_ && !areScansHeldBack() && holdScansBack()) {
+            allowScans();
+            rescanRequested_ = false;
             rescanChangedFolders();
             notify(&Delegate::onFolderTreeChanged, true);
             if (!startRescan() && !updateFailed_)

@@ -81,15 +81,21 @@ LibraryDatabase::MovesInWork::~MovesInWork() {
 }
 
 AM_Presets::Database* LibraryDatabase::awaitWriting() const {
-    const auto end = Clock::now() + patience;
+    AM_Modal& modal = viewMan_.prompts().getModal();
+    if (modal.canWait())
+        standstill_ = {};
+    const auto end = Clock::now() + patience - standstill_;
     const Database* const known = getDatabase(Access::write);
     const auto isFree = [&] {
         return !known || (FilesInWork::count == 0 && !known->isHeldByAnother());
     };
     const auto isOver = [&] { return isFree() || Clock::now() > end; };
-    if (!isOver() && !viewMan_.prompts().getModal().waitUntil(isOver))
+    if (!isOver() && !modal.waitUntil(isOver)) {
+        const auto start = Clock::now();
         while (!isOver())
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        standstill_ += Clock::now() - start;
+    }
     return isFree() ? getDatabase(Access::write) : nullptr;
 }
 

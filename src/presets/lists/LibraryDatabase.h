@@ -4,6 +4,7 @@
 #include "presets/lists/PresetListPart.h"
 
 #include <atomic>
+#include <chrono>
 
 class LibraryDatabase : public PresetListPart {
 public:
@@ -63,4 +64,6 @@ public:
 private:
     std::shared_ptr<Database> database_;
     bool treeOutOfDate_ = false;
+    // How long the changes of a closing editor have kept the host waiting, all together.
+    mutable std::chrono::steady_clock::duration standstill_{};
 };

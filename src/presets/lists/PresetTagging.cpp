@@ -79,6 +79,14 @@ bool writeTogether(const std::vector<Header>& headers, const AM_Tags::Descriptio
            std::ssize(writes);
 }
 
+void rereadFiles(const LibraryDatabase& library, auto&& files) {
+    library.changeTogether([&] {
+        for (const std::filesystem::path& file : files)
+            library.shareDatabase()->addPresetFile(file);
+        return true;
+    });
+}
+
 }  // namespace
 
 PresetTagging::Paths PresetTagging::collectFiles(const Paths& items) {
@@ -145,8 +153,10 @@ PresetTagging::Edited PresetTagging::editPresets(const Paths& files,
     bool isStored = true, areAllWritten = true;
     LongWork work(list_, "Saving presets", files.size());
     for (std::size_t first = 0; first < files.size(); first += filesAtOnce) {
-        if (!work.goOn(first))
+        if (!work.goOn(first)) {
+            isStored = false;
             break;
+        }
         std::vector<PresetID> edited;
         isStored = list_.library().changeTogether([&] {
             for (const Path& file :
@@ -188,11 +198,7 @@ bool PresetTagging::writeBatch(std::span<const PresetID> presets, LongWork& work
             const auto ended = std::move(scope);  // with the thread, as this handler may go on late
             return writeTogether(headers, database->tagDescription());
         });
-    list_.library().changeTogether([&] {
-        for (const Header& header : headers)
-            database->addPresetFile(header.file);
-        return true;
-    });
+    rereadFiles(list_.library(), headers | std::views::transform(&Header::file));
     if (!areAllWritten) {
         database->notifyPresetsChanged();
         database->notifyFoldersChanged();
@@ -305,6 +311,8 @@ bool PresetTagging::renameMetaValue(MetaField field, const std::string& oldValue
     // A scan may meanwhile have read the old value again.
     const Edited presets = editPresets(
         files, [&](PresetID id) { return database()->setMetaValue(id, field, newValue); });
+    if (!presets.isComplete)  // some files keep the old value
+        rereadFiles(list_.library(), files | std::views::filter(PresetFiles::isNativePresetFile));
     const DbPath parent(branch->typeName);
     if (list_.shown().getDisplayedFolderPath() == parent.join(oldValue))
         list_.tree().followMovedFolder(

@@ -4,7 +4,9 @@
 #include "presets/basics/PresetListItem.h"
 #include "presets/basics/RootFolders.h"
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace Basics_test {
 
@@ -68,6 +70,18 @@ TEST(Sqlite, StatementsOfTheSameTextShareNeitherRowsNorValues) {
         EXPECT_TRUE(outer.with(value).step());
         EXPECT_EQ(inner.with(value + 1).nextInt64(), value + 1);
         EXPECT_EQ(outer.columnInt64(0), value);
+    }
+}
+
+TEST(Sqlite, StatementsOfManyTextsRunBesideAWorkLimit) {
+    const AM_Sqlite::Connection connection = AM_Sqlite::openDatabase(AM_Sqlite::inMemory);
+    const std::jthread other([&] {
+        for (int number = 0; number < 50'000; ++number)
+            queryInt64(connection, fmt::format("SELECT {};", number));
+    });
+    for (int turn = 0; turn < 50'000; ++turn) {
+        const AM_Sqlite::WorkLimit limit(connection, 1000);
+        EXPECT_EQ(queryInt64(connection, "SELECT 1;"), 1);
     }
 }
 

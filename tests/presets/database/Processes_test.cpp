@@ -165,4 +165,29 @@ TEST_F(Processes, TwoDatabasesOfOneProcessShareLikeTwoProcesses) {
     EXPECT_TRUE(second->isOwner());
 }
 
+TEST_F(Processes, AScanThatAnotherHoldsBackStartsAfterwards) {
+    reopen();
+    const auto another = library.open();
+    const auto expectScanAfter = [&](const Texts& files, const auto& begin) {
+        ASSERT_TRUE(another->holdScansBack());
+        library.add(files.back().substr(1));
+        begin();
+        for (int tick = 0; tick < 10; ++tick)
+            database->timerCallback();
+        EXPECT_LT(rows().size(), files.size());
+        another->allowScans();
+        for (int tick = 0; tick < 5000 && rows() != files; ++tick) {
+            database->timerCallback();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        EXPECT_EQ(rows(), files);
+        library.tickUntilReady(*database);
+    };
+    expectScanAfter({"/User/A.qpf"}, [&] { EXPECT_FALSE(database->startRescan()); });
+    expectScanAfter({"/User/A.qpf", "/User/B.qpf"}, [&] {
+        database.reset();
+        database = library.start(true);
+    });
+}
+
 }  // namespace Processes_test
