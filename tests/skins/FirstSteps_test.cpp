@@ -99,6 +99,8 @@ TEST_P(FirstSteps, MidiLearnShowsThatItWaitsAndCanBeCalledOff) {
 
 TEST_P(FirstSteps, EscapeClosesWhatLiesOverThePage) {
     EXPECT_FALSE(rig.key(AM_Key::escape));
+    const AM_Rect display = rig.control("Preset name").getBounds();
+    const auto displayAtRest = rig.snapshot(display);
     turnTo("Presets");
     rig.click("Edit tags");
     ASSERT_TRUE(rig.control("TagPane").isVisible());
@@ -108,6 +110,7 @@ TEST_P(FirstSteps, EscapeClosesWhatLiesOverThePage) {
     EXPECT_TRUE(rig.key(AM_Key::escape));
     EXPECT_FALSE(isShown("Presets"));
     EXPECT_TRUE(isShown("Sound"));
+    EXPECT_EQ(rig.snapshot(display), displayAtRest);  // says no more what the button was for
     EXPECT_FALSE(rig.key(AM_Key::escape));
     turnTo("Presets");  // the first click opens it again
     EXPECT_TRUE(rig.isPictureCurrent());

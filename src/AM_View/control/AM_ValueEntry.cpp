@@ -65,6 +65,8 @@ bool AM_ValueEntry::handleKey(AM_ViewControl& control, char32_t key, unsigned mo
         return false;
 
     AM_ValueEntry entry(control, *port, earlier.control == &control ? earlier.text : "");
+    if (key == AM_Key::escape && !entry.typed_.empty())
+        return entry.callOff();
     if (port->isBoundTo(PortKind::target))
         return entry.handleTargetKey(key, modifiers);
     const ValueNameList* names = control.getValueNameList(port->number);
@@ -208,6 +210,11 @@ void AM_ValueEntry::show(std::string_view label, std::string_view text) {
     line.setValueText(text);
     control_.viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
     control_.invalidate();
+}
+
+bool AM_ValueEntry::callOff() {
+    control_.showParameterValue(port_, control_.getParameterValuePointer(port_));
+    return true;
 }
 
 bool AM_ValueEntry::send(float value) {

@@ -33,6 +33,7 @@ private:
     void append(char character);
     bool keepTyping(std::string_view label, std::string_view shown);
     void show(std::string_view label, std::string_view text);
+    bool callOff();
     bool send(float value);
     bool copy(std::string text);
     std::string paste();

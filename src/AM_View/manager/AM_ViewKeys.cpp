@@ -94,16 +94,18 @@ bool focusPresetSelector(AM_ViewMan& viewMan) {
 }
 
 // Closes what a click has laid over the page: the frontmost first.
-bool closeFloatingPane(const AM_ViewTree& tree) {
+bool closeFloatingPane(AM_ViewMan& viewMan) {
     AM_View_Pane* front = nullptr;
-    forEachViewControl(tree.getRootControl(), [&](AM_ViewControl& control) {
+    forEachViewControl(viewMan.tree().getRootControl(), [&](AM_ViewControl& control) {
         auto* pane = dynamic_cast<AM_View_Pane*>(&control);
         if (pane && pane->options().hideOnInit && pane->isVisible())
             front = pane;
     });
-    if (front)
-        front->setVisibleForLayer(false);
-    return front != nullptr;
+    if (!front)
+        return false;
+    viewMan.pointer().handleMouseLeave();  // what it pointed at may go
+    front->setVisibleForLayer(false);
+    return true;
 }
 
 // An edit without a change, so that the host takes the parameter for the one touched last.
@@ -142,7 +144,7 @@ bool AM_ViewKeys::play(char32_t key, unsigned modifiers) {
         return true;
     if (active && key == 'p')
         return focusPresetSelector(viewMan_);
-    if (key == AM_Key::escape && closeFloatingPane(viewMan_.tree()))
+    if (key == AM_Key::escape && closeFloatingPane(viewMan_))
         return true;
     if (!isArrowKey(key))
         arrowAxis_ = Axis::none;

@@ -51,6 +51,16 @@ TEST(ValueEntry, WhatIsTypedShowsInTheInfoLineUntilAPress) {
     EXPECT_EQ(rig.get("Filter:Reso"), 8);
 }
 
+TEST(ValueEntry, EscapeCallsOffWhatIsTypedAndNothingElse) {
+    TypingRig rig("Filter:Reso");
+    rig.set("Filter:Reso", 40);
+    rig.type("5");
+    EXPECT_TRUE(rig.key(AM_Key::escape));
+    EXPECT_EQ(rig.infoLine().getValueText(), "40.00");
+    EXPECT_FALSE(rig.key(AM_Key::escape));
+    EXPECT_EQ(rig.get("Filter:Reso"), 40);
+}
+
 TEST(ValueEntry, SpaceAndControlCAreLeftToTheHost) {
     TypingRig rig("Filter:Reso");
     rig.set("Filter:Reso", 40);

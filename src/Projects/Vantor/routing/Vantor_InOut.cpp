@@ -16,14 +16,16 @@ using enum ParamKind;
 
 constexpr uint32_t numRoutes = 6;
 
+constexpr ValueName inputNames[] = {"Off", "In 1", "In 2", "In 3", "In 4"};  // from -1
+
 // The sources of all routes, then their destinations in the same order.
 constexpr ParamInfo inputParameters[] = {
-    {"Ext", "Extern In Source", integer, -1, 3, -1},
-    {"Gate", "Gate Source", integer, -1, 3, -1},
-    {"Trig", "Trigger Source", integer, -1, 3, -1},
-    {"Pitch", "Pitch Source", integer, -1, 3, -1},
-    {"Mod", "Modulation Source", integer, -1, 3, -1},
-    {"CCV", "Cutoff CV", integer, -1, 3, -1},
+    {"Ext", "Extern In Source", integer, -1, 3, -1, 0, inputNames},
+    {"Gate", "Gate Source", integer, -1, 3, -1, 0, inputNames},
+    {"Trig", "Trigger Source", integer, -1, 3, -1, 0, inputNames},
+    {"Pitch", "Pitch Source", integer, -1, 3, -1, 0, inputNames},
+    {"Mod", "Modulation Source", integer, -1, 3, -1, 0, inputNames},
+    {"CCV", "Cutoff CV", integer, -1, 3, -1, 0, inputNames},
     {"ExtCh", "Extern In Channel", integer, -1, 20, -1},
     {"GateCh", "Gate Channel", integer, -1, 20, -1},
     {"TrigCh", "Trigger Channel", integer, -1, 20, -1},

@@ -195,4 +195,19 @@ TEST(PublishedParameters, KeepTheirNumbersWhateverBecomesOfTheFile) {
     EXPECT_NE(listWith("0:VCF:Cutoff\"Brightness\"\n"), expected) << "the user's order counts";
 }
 
+// Hosts and the editor's display say "On" for them, not "1".
+TEST(PublishedParameters, SwitchesHaveNamedValues) {
+    for (const Edition edition : allEditions) {
+        const EditionPlayer player(edition);
+        for (int i = 0; i < player.engine.getNumPublishedParameters(); ++i) {
+            const ParamInfo& info = *player.engine.getParamInfo(AM_HostIndex(i));
+            if (info.kind == ParamKind::integer && info.maxValue - info.minValue == 1) {
+                EXPECT_EQ(player.engine.getValueNames(info.ParamID).size(), 2)
+                    << player.engine.getModuleName(static_cast<int>(info.moduleID)) << " "
+                    << info.shortName;
+            }
+        }
+    }
+}
+
 }  // namespace PublishedParameters_test
