@@ -7,7 +7,10 @@
 #include "support/PresetLibrary.h"
 #include "support/TestFolder.h"
 
+#include <algorithm>
 #include <benchmark/benchmark.h>
+#include <fstream>
+#include <random>
 #include <sys/resource.h>
 
 namespace {
@@ -48,6 +51,8 @@ public:
     bool install() const {
         InstallThreadContext context;
         context.plugin = {"Tolvane", "Vantor-1", "Vantor-1"};
+        context.process = {
+            .productName = "Vantor-1", .subProductName = "Vantor-1", .presetVersion = 0x20700};
         installArchives({archive()}, context);
         return context.progress->getMessage() == "soundsets installed";
     }
@@ -86,8 +91,13 @@ double peakMegabytes() {
 void OneLargeFile(benchmark::State& state) {
     const LargeSoundset soundset(1);
     const path large = soundset.source() / "Documentation/Large.pdf";
+    std::string block(1'000'000, '\0');
+    std::ranges::generate(block, std::mt19937());  // an archive of zeros would be refused
     writeText(large, "");
-    resize_file(large, 500'000'000);
+    std::ofstream file(large, std::ios::binary);
+    for (int i = 0; i < 500; ++i)
+        file << block;
+    file.close();
     soundset.removeInstalled();
     const double before = peakMegabytes();
     for (auto _ : state)
