@@ -33,6 +33,8 @@ struct PresetPlace {
     // In the library's tree; empty for a preset from elsewhere, and none where only the name is
     // known.
     std::optional<std::string> folder = {};
+    // A number for the sound that its file held then.
+    std::size_t fileSound = 0;
 };
 
 // Owned by the view interface, which finds it by its module name. GUI thread, but for

@@ -75,7 +75,7 @@ void AM_View_Interface::presentPresetChanged() {
     PresetPlace preset = {name, std::string(fileName.substr(name.size()))};
     if (const auto last = std::exchange(lastPreset_, {});
         last && last->name == preset.name && last->extension == preset.extension)
-        preset.folder = last->folder;
+        preset = *last;
     list->setPendingName(std::move(preset));
 }
 

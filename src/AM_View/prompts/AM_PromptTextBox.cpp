@@ -228,7 +228,7 @@ bool TextBox::lineKey(char32_t code, unsigned modifiers) {
     };
     const float page = std::floor(scroller_.view().height / lineHeight);
 
-    if (code == AM_Key::enter && (shift || control))
+    if (code == AM_Key::enter)
         model_.insert("\n");
     else if (code == AM_Key::up || code == AM_Key::down)
         moveByLines(code == AM_Key::up ? -1.0f : 1.0f);

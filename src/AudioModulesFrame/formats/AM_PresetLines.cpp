@@ -2,6 +2,18 @@
 
 #include <algorithm>
 
+std::string_view AM_withoutLeadingComments(std::string_view text) {
+    for (;;) {
+        text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+        const std::string_view end = text.starts_with("//") ? "\n" : "*/";
+        const size_t found =
+            text.starts_with("//") || text.starts_with("/*") ? text.find(end, 2) : text.npos;
+        if (found == text.npos)
+            return text;
+        text.remove_prefix(found + end.size());
+    }
+}
+
 PresetLines::Item PresetLines::next() {
     while (!hasEnded_) {
         // A script in the middle of a line doesn't break it.

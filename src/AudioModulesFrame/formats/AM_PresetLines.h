@@ -55,10 +55,14 @@ inline bool AM_isPresetText(std::string_view text) {
     return text.find("#AM=") != text.npos || AM_hasSections(text);
 }
 
+// The first line that says something; a comment that doesn't end is left.
+std::string_view AM_withoutLeadingComments(std::string_view text);
+
 // A file that people write by hand may only change the sound that is there. It then begins with a
 // script, a command, or with what becomes of everything that it doesn't name.
-inline bool AM_isPresetFile(std::string_view text) {
+inline bool AM_isPresetFile(std::string_view file) {
+    const std::string_view text = AM_withoutLeadingComments(file);
     const bool isScript = text.starts_with("<?") && !text.starts_with("<?xml");
     return isScript || text.starts_with('!') || text.starts_with("#defaults") ||
-           AM_isPresetText(text);
+           AM_isPresetText(file);
 }

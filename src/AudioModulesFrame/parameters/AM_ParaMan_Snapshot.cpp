@@ -88,7 +88,9 @@ std::vector<std::byte> AM_ParaMan::writeBinarySnapshot() {
     const AM_AudioObject* module = nullptr;
     bool isActive = false;
     for (const ParamInfo& info : table_) {
-        if (info.kind == ParamKind::meter || info.hasFlag(leftOut) || !info.isInPresets())
+        const bool isSaved =
+            info.isInPresets() || (info.hostFlags & ParamHostFlag::describesPreset) != 0;
+        if (info.kind == ParamKind::meter || info.hasFlag(leftOut) || !isSaved)
             continue;
         AM_AudioObject* owner = getModuleOf(info);
         if (owner != module)

@@ -105,7 +105,9 @@ bool Database::startAsOwner(bool isNew, bool forceRescan, ScanOptions options) {
         AM_STD::traceText(
             "TagsDB and PresetDB out of sync (tag creation changed). Requires scanning...");
 
-    if (!forceRescan && !wasCutShort && !tagsChanged) {
+    std::error_code ignored;
+    const bool isRequested = exists(rescanRequestFile(), ignored);
+    if (!forceRescan && !wasCutShort && !tagsChanged && !isRequested) {
         state_ = DatabaseState::ready;
         return true;
     }

@@ -81,6 +81,8 @@ public:
     // True once after each scan that has failed.
     bool takeUpdateFailed() { return updateFailed_.exchange(false); }
 
+    // For a later timerCallback. A file keeps the request until a scan begins, in any process.
+    void requestRescan();
     // False while a scan or an install runs, in any process.
     bool startRescan(ScanOptions options = {});
     // For files that move before their rows: until allowScans, no scan begins in any process. False
@@ -225,7 +227,8 @@ public:
     bool hasTag(PresetID preset, TagID tag) const;
     // How many of the files have a tag from that range. Any thread, as above.
     std::size_t countTagged(const std::vector<Path>& files, TagID lowest, TagID highest) const;
-    // False for an eleventh category.
+    static constexpr std::size_t mostCategoryTags = 10;
+    // False for a category beyond these.
     bool hasRoomForTag(PresetID preset, TagID tag) const;
     // False also without room for it.
     bool addTag(PresetID preset, TagID tag);
@@ -272,6 +275,7 @@ private:
     };
 
     bool isInMemory() const { return file_ == AM_Sqlite::inMemory; }
+    Path rescanRequestFile() const { return file_.native() + ".rescan"; }
     // For other threads: another editor may add a root meanwhile.
     RootFolders copyRoots() const;
     // One counted transaction around statements that may throw.

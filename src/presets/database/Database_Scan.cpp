@@ -65,6 +65,12 @@ void Database::releaseScan() {
     state_ = DatabaseState::ready;
 }
 
+void Database::requestRescan() {
+    rescanRequested_ = true;
+    if (!isInMemory())
+        AM_Platform::writeFileSafely(rescanRequestFile(), "");
+}
+
 bool Database::startRescan(ScanOptions options) {
     return state_ == DatabaseState::ready &&
            startScan(ScanState::rescan, DatabaseState::rescanning, options);
@@ -78,8 +84,10 @@ bool Database::startScan(ScanState kind, DatabaseState state, ScanOptions option
             !updateFailed_ && (scan == ScanState::none || scan == ScanState::interrupted);
         return false;
     }
-    if (!options.onlyNewFiles)
+    if (std::error_code ignored; !options.onlyNewFiles) {
         rescanRequested_ = false;
+        remove(rescanRequestFile(), ignored);
+    }
     publishState();
     const bool hasStarted = attempt([&] {
         scanThread_ = std::jthread([this, options, roots = roots_](std::stop_token stop) {

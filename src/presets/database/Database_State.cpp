@@ -22,7 +22,7 @@ bool Database::timerCallback() {
     if (state_ == DatabaseState::ready) {
         if (scanThread_.joinable())
             scanThread_.join();
-        if (rescanRequested_ && !areScansHeldBack() && holdScansBack()) {
+        if (rescanRequested_ && !areScansHeldBack() && !isHeldByAnother() && holdScansBack()) {
             allowScans();
             rescanRequested_ = false;
             rescanChangedFolders();

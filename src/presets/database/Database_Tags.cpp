@@ -11,8 +11,6 @@ namespace AM_Presets {
 
 namespace {
 
-constexpr std::size_t mostCategoryTags = 10;
-
 std::size_t countCategoryTags(const PresetMeta& meta, const AM_Tags::Description& description) {
     const AM_Tags::TagGroup* categories = description.findGroupByName(AM_Tags::categoriesGroupName);
     return categories ? description.buildTagEntries(categories->tagGroupID, meta.tags).size() : 0;

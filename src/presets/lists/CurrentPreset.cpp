@@ -6,30 +6,56 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "presets/basics/PresetFileKind.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/PatchTexts.h"
+#include "presets/lists/PlayedSound.h"
+#include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetNotices.h"
+#include "presets/lists/PresetStateReader.h"
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
 
+#include <algorithm>
+#include <ranges>
 #include <utility>
 
 namespace {
+
+// MIDI programs bear their numbers, as in "0:9 Juniper Flute". No file's name has a colon.
+std::string_view withoutProgramNumber(std::string_view name) {
+    const std::size_t end = name.find_first_not_of("0123456789:");
+    const bool isNumbered =
+        end != name.npos && name[end] == ' ' && std::ranges::count(name.substr(0, end), ':') == 1;
+    return isNumbered ? name.substr(end + 1) : name;
+}
 
 CurrentPreset::Identity toIdentity(const PresetPlace& place) {
     const std::string& extension = place.extension;
     const bool lacksDot = !extension.empty() && !extension.starts_with('.') &&
                           extension != CurrentPreset::Identity().extension;
-    return {place.name, (lacksDot ? "." : "") + extension,
-            AM_Presets::DbPath(place.folder.value_or("")), place.folder.has_value()};
+    return {std::string(withoutProgramNumber(place.name)), (lacksDot ? "." : "") + extension,
+            AM_Presets::DbPath(place.folder.value_or("")), place.folder.has_value(),
+            place.fileSound};
 }
 
 }  // namespace
 
 std::optional<CurrentPreset::Path> CurrentPreset::getCurrentFile() const {
-    const PresetFileFolder* folder = list_.tree().findFileFolder(current_.folder);
+    const PresetFileFolder* folder =
+        current_.isKnown ? list_.tree().findFileFolder(current_.folder) : nullptr;
     return folder ? std::optional(folder->getPath() / (current_.name + current_.extension))
                   : std::nullopt;
+}
+
+bool CurrentPreset::isUnchanged(const Path& file) const {
+    return current_.isKnown && PresetFiles::hashSoundOf(file) == current_.fileSound;
+}
+
+bool CurrentPreset::isAsSaved() const {
+    const std::optional<Path> file = getCurrentFile();
+    const auto state = file ? readPresetState(*file, viewInterface().getPluginId()) : std::nullopt;
+    return state && PlayedSound(viewInterface()).isHeldBy(*state);
 }
 
 std::optional<AM_Presets::PresetID> CurrentPreset::getCurrentID() const {
@@ -40,7 +66,8 @@ std::optional<AM_Presets::PresetID> CurrentPreset::getCurrentID() const {
 
 PresetPlace CurrentPreset::getCurrentPlace() const {
     return {current_.name, current_.extension,
-            current_.isCertain ? std::optional(current_.folder.text()) : std::nullopt};
+            current_.isKnown ? std::optional(current_.folder.text()) : std::nullopt,
+            current_.fileSound};
 }
 
 void CurrentPreset::setCurrentPresetName(const PresetPlace& preset) {
@@ -99,23 +126,28 @@ void CurrentPreset::setDisplayRootFolderFromAudioMan(bool keepsRoot) {
         list_.shown().showFolder(*folder);
 }
 
-// Where all that is known is its name, the stored folder is asked, then the rows, then the library.
+// Where all that is known is its name, its namesakes are heard.
 void CurrentPreset::locateCurrentPreset() {
-    if (list_.library().isDatabaseReady() && !current_.folder.empty() && !getCurrentID())
-        current_ = {current_.name, current_.extension};  // it has been moved since
-    const Database* database = list_.library().getDatabase(Access::read);
-    if (const DbPath stored(getCoreText("PFold")); database && !current_.isCertain) {
-        completeCutName(stored);
-        if (database->getPresetID(current_.name, current_.extension, stored))
-            current_.folder = stored;
-    }
+    if (current_.isKnown && list_.library().isDatabaseReady() && !current_.folder.empty() &&
+        !getCurrentID())
+        current_.isKnown = false;  // it has been moved since
+    if (!current_.isKnown && list_.library().getDatabase(Access::read))
+        completeCutName(getStoredFolder());
     list_.shown().whenListed([this] {
-        const bool isKnown =
-            current_.isCertain || !current_.folder.empty() || locateCurrentPresetByName();
+        if (!current_.isKnown)
+            recognizeCurrentPreset();
         list_.shown().selectCurrentPreset();
         list_.shown().notifySelectionChanged();
-        isKnown ? list_.texts().renewPatchMeta() : list_.texts().keepPatchMeta();
+        current_.isKnown ? list_.texts().renewPatchMeta() : list_.texts().keepPatchMeta();
     });
+}
+
+// A MIDI program tells its directory, any other state a folder of the tree.
+AM_Presets::DbPath CurrentPreset::getStoredFolder() const {
+    const std::string stored = getCoreText("PFold");
+    const PresetFileFolder* folder =
+        stored.starts_with('/') ? list_.tree().findFileFolder(Path(stored)) : nullptr;
+    return folder ? folder->getDBPath() : DbPath(stored);
 }
 
 // The state has room for 63 bytes of the file's name.
@@ -137,27 +169,62 @@ void CurrentPreset::completeCutName(const DbPath& folder) {
     }
 }
 
-// False also where several presets have that name, and any of them may be meant.
-bool CurrentPreset::locateCurrentPresetByName() {
+// Those in the stored folder come first.
+CurrentPreset::Paths CurrentPreset::findNamesakes() const {
     const Database* database = list_.library().getDatabase(Access::read);
-    const std::vector<PresetID> named =
-        database ? database->findPresets(current_.name, current_.extension)
-                 : std::vector<PresetID>();
-    if (const ShownPresets::Row row =
-            list_.shown().findItemForPath(current_.name + current_.extension);
-        row.item) {
-        current_.folder = row.item->data().folderDBPath;
-    } else if (!named.empty()) {
-        current_.folder = database->getPresetPath(named.front());
-        if (PresetFolder* folder = list_.tree().findFolder(current_.folder))
-            list_.shown().showFolder(*folder);
+    if (!database) {
+        const PresetListItem* row =
+            list_.shown().findItemForPath(current_.name + current_.extension).item;
+        return row ? Paths{row->getPath()} : Paths();
     }
-    return named.size() == 1;
+    Paths files;
+    const bool hasExtension = current_.extension.starts_with('.');
+    for (const auto kind : {AM_Presets::PresetFileKind::native, AM_Presets::PresetFileKind::vst2}) {
+        for (const PresetID id : database->findPresets(
+                 current_.name,
+                 hasExtension ? current_.extension : AM_Presets::presetExtensionForKind(kind)))
+            if (const auto preset = database->getPresetListItem(id))
+                files.push_back(preset->getPath());
+        if (hasExtension)
+            break;
+    }
+    const Path stored = database->toFileSystemPath(getStoredFolder());
+    std::ranges::stable_partition(files,
+                                  [&](const Path& file) { return file.parent_path() == stored; });
+    return files;
+}
+
+// What was loaded or saved is known again wherever it lies now, though the sound has changed since.
+// Of several that sound alike, only the one in the stored folder can be meant.
+void CurrentPreset::recognizeCurrentPreset() {
+    constexpr std::size_t mostNamesakes = 32;
+    const Paths namesakes = findNamesakes();
+    current_.folder = namesakes.empty() ? DbPath() : identify(namesakes.front()).folder;
+    if (namesakes.empty())
+        return;
+    const PlayedSound played(viewInterface());
+    const auto isMeant = [&](const Path& file) {
+        if (current_.fileSound != 0 && PresetFiles::hashSoundOf(file) == current_.fileSound)
+            return true;
+        const auto state = readPresetState(file, viewInterface().getPluginId());
+        return state && played.isHeldBy(*state);
+    };
+    std::vector<Identity> alike;
+    for (const Path& file : namesakes | std::views::take(mostNamesakes))
+        if (isMeant(file))
+            alike.push_back(identify(file));
+    if (alike.empty() || (alike.size() > 1 && alike.front().folder != getStoredFolder()))
+        return;
+    current_ = alike.front();
+    if (PresetFolder* folder = list_.tree().findFolder(current_.folder);
+        folder && !list_.shown().findItemForPath(*getCurrentFile()).item)
+        list_.shown().showFolder(*folder);
 }
 
 CurrentPreset::Identity CurrentPreset::identify(const Path& file) const {
     const PresetFileFolder* folder = list_.tree().findFileFolder(file.parent_path());
-    return {file.stem(), file.extension(), folder ? folder->getDBPath() : DbPath(), true};
+    return {file.stem(), file.extension(), folder ? folder->getDBPath() : DbPath(), true,
+            PresetFiles::hashSoundOf(file)};
 }
 
 void CurrentPreset::showAsCurrent(Identity preset) {
@@ -197,12 +264,22 @@ void CurrentPreset::followMovedPreset(const Path& from, const Path& to) {
     if (getCurrentFile() != from)
         return;
     const bool showsItsFolder = list_.shown().getDisplayedFolderPath() == current_.folder;
-    const bool wasCertain = current_.isCertain;
+    const std::size_t fileSound = current_.fileSound;
     current_ = identify(to);
-    current_.isCertain = wasCertain;
+    current_.fileSound = fileSound;
     sendCurrentPresetToAudioMan(showsItsFolder ? current_.folder
                                                : list_.shown().getDisplayedFolderPath());
     notifyCurrentPreset(true);
+}
+
+void CurrentPreset::findAgain() {
+    const std::optional<Path> file = getCurrentFile();
+    const bool isListed =
+        file && AM_Presets::presetFileKind(*file) != AM_Presets::PresetFileKind::none;
+    if (!isListed || PresetFiles::isPresent(*file))
+        return;  // NKS presets lie outside of the tree
+    list_.shown().awaitRows();
+    locateCurrentPreset();
 }
 
 void CurrentPreset::followMovedFolder(const DbPath& from, const DbPath& to) {
@@ -214,7 +291,7 @@ void CurrentPreset::followMovedFolder(const DbPath& from, const DbPath& to) {
 void CurrentPreset::followTree() {
     if (isPositionPending_)
         setDisplayRootFolderFromAudioMan(false);
-    if (current_.folder.empty() && !std::exchange(isCurrentLocated_, list_.library().canWrite()))
+    if (!current_.isKnown && !std::exchange(isCurrentLocated_, list_.library().canWrite()))
         locateCurrentPreset();
 }
 

@@ -1,4 +1,7 @@
 // Which preset plays, where it lies, and what "Restore" goes back to.
+//
+// An instance knows its preset, or it doesn't: only what was loaded from a file or saved into it,
+// or sounds like it, is that file's sound. A preset of the same name proves nothing.
 #pragma once
 
 #include "presets/lists/PresetListPart.h"
@@ -10,8 +13,9 @@ public:
     struct Identity {
         std::string name = "...";
         std::string extension = "host";
-        DbPath folder = {};      // empty when it is no preset of the tree
-        bool isCertain = false;  // else the folder is a guess by the name
+        DbPath folder = {};         // empty when it is no preset of the tree
+        bool isKnown = false;       // else the folder is that of a namesake
+        std::size_t fileSound = 0;  // of the known one, when it was loaded or saved
     };
     // The browser sets it when it is shown.
     struct RestorePoint {
@@ -24,8 +28,13 @@ public:
     const Identity& getCurrentPreset() const { return current_; }
     const std::string& getCurrentName() const { return current_.name; }
     const std::string& getCurrentExtension() const { return current_.extension; }
-    // Nothing when it is no preset of the tree.
+    // Nothing when it isn't known, or is no preset of the tree.
     std::optional<Path> getCurrentFile() const;
+    // Whether that file, or the one in its place, holds what was loaded from it or saved into it.
+    // Others may have saved another sound under its name.
+    bool isUnchanged(const Path& file) const;
+    // The sound that plays is the one in its file.
+    bool isAsSaved() const;
     // Looked up afresh, since every scan gives new IDs.
     std::optional<PresetID> getCurrentID() const;
 
@@ -48,6 +57,8 @@ public:
     void sendCurrentPresetToAudioMan(const DbPath& folder);
     void notifyCurrentPreset(bool wasLoaded);
     void followMovedPreset(const Path& from, const Path& to);
+    // Where others have moved its file.
+    void findAgain();
     void followMovedFolder(const DbPath& from, const DbPath& to);
     // What had to wait until the tree holds the library's folders.
     void followTree();
@@ -60,7 +71,9 @@ private:
     void nameCurrentPreset(Identity preset, bool keepsRoot);
     void setDisplayRootFolderFromAudioMan(bool keepsRoot);
     void locateCurrentPreset();
-    bool locateCurrentPresetByName();
+    DbPath getStoredFolder() const;
+    Paths findNamesakes() const;
+    void recognizeCurrentPreset();
     void completeCutName(const DbPath& folder);
 
     Identity current_;

@@ -22,7 +22,10 @@ std::optional<PatchTexts::Texts> PatchTexts::readFileTexts() const {
     if (!file || !PresetFiles::isNativePresetFile(*file))
         return std::nullopt;
     const AM_FileView::Buffer preset = AM_FileView::FileMap::open(*file);
-    return preset ? std::optional(readPresetMeta(preset.text()).texts) : std::nullopt;
+    // Another sound that has been saved under its name has texts of its own.
+    return preset && list_.current().isUnchanged(*file)
+               ? std::optional(readPresetMeta(preset.text()).texts)
+               : std::nullopt;
 }
 
 // Whether the engine gives a sound features that its file lacks.

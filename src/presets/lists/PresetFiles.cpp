@@ -177,6 +177,15 @@ void restoreLoneBackup(const Path& file) {
         rename(Path(file.native() + ".bkp"), file, ignored);
 }
 
+std::size_t hashSound(std::string_view preset) {
+    return std::hash<std::string_view>()(
+        AM_STD::trim(bodyBehindMeta(preset, readPresetMeta(preset))));
+}
+
+std::size_t hashSoundOf(const Path& file) {
+    return hashSound(AM_FileView::FileMap::open(file).text());
+}
+
 bool rewritePresetMeta(const Path& file, const AM_Presets::PresetMeta& meta,
                        const AM_Tags::Description& description) {
     restoreLoneBackup(file);

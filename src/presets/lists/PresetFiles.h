@@ -43,6 +43,10 @@ bool copyToBackup(const Path& file);
 // Older versions moved a preset aside while they rewrote it, and a crash left it there.
 void restoreLoneBackup(const Path& file);
 
+// A number for what a preset holds beside its meta block, which others may rewrite at any time.
+std::size_t hashSound(std::string_view preset);
+std::size_t hashSoundOf(const Path& file);
+
 // Replaces the meta block; the bytes behind it stay as they are.
 bool rewritePresetMeta(const Path& file, const AM_Presets::PresetMeta& meta,
                        const AM_Tags::Description& description);

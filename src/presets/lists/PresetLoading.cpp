@@ -7,6 +7,8 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AudioModulesFrame/formats/AM_PresetLines.h"
+#include "AudioModulesFrame/formats/AM_PresetMeta.h"
 #include "AudioModulesFrame/formats/AM_TuningFile.h"
 #include "Projects/Vantor/common/ProductRecords.h"
 #include "presets/basics/PresetMessages.h"
@@ -36,6 +38,16 @@ constexpr std::string_view damaged = "'{filename}' is damaged, or no preset for 
 constexpr std::string_view ofAModule =
     "'{filename}' holds the settings of one module, not a whole sound.";
 constexpr std::string_view ofAnotherModule = "'{filename}' was made for another module.";
+
+// A script, or a text that says what becomes of all else, changes the whole sound as it is there,
+// however few modules it names.
+bool changesTheSound(std::string_view state) {
+    PresetLines lines(readPresetMeta(state).body);
+    for (auto item = lines.next(); item != PresetLines::Item::end; item = lines.next())
+        if (item == PresetLines::Item::script || lines.getName() == "#defaults")
+            return true;
+    return false;
+}
 
 // Behind the first section's name stands a value, or the mark of the binary part.
 bool hasSettings(std::string_view state) {
@@ -83,7 +95,10 @@ bool PresetLoading::loadAsCurrent(const Path& file, Failures failures) {
     return changeWithUndo(viewMan_, [&] {
         if (!loadFile(file, failures))
             return false;
-        list_.current().showAsCurrent(list_.current().identify(file));
+        CurrentPreset::Identity preset = list_.current().identify(file);
+        if (list_.isMainList() && changesTheSound(AM_FileView::FileMap::open(file).text()))
+            preset.fileSound = 0;  // a quick save asks before it puts a whole sound in its place
+        list_.current().showAsCurrent(std::move(preset));
         viewInterface().sendCom("AudioMan", "PRESET_CHANGED_VIA_GUI");
         return true;
     });
@@ -102,10 +117,11 @@ bool PresetLoading::loadFile(const Path& file, Failures failures) {
 
 std::string_view PresetLoading::loadState(const Path& file) {
     const std::optional<std::string> state = readPresetState(file, viewInterface().getPluginId());
-    if (!state || !hasSettings(*state))
+    const bool isChange = list_.isMainList() && state && changesTheSound(*state);
+    if (!state || (!isChange && !hasSettings(*state)))
         return damaged;
     const std::string section = AM_Parser::scanPresetHeader(*state).section;
-    if (list_.isMainList() && section != "main")
+    if (list_.isMainList() && !isChange && section != "main")
         return ofAModule;
     const std::string before =
         list_.isMainList() ? "" : viewInterface().getModuleStateInfo(list_.getModuleName());
@@ -155,11 +171,16 @@ void PresetLoading::step(bool forwards) {
     if (!list_.library().canRead())
         return;
     list_.shown().awaitRows();
-    if (PresetFolder* home = list_.tree().findFolder(list_.current().getCurrentPreset().folder);
-        home && !list_.shown().findCurrentPresetInList().item)
+    // Where only its name is known, the steps go on from a namesake.
+    const CurrentPreset::Identity& preset = list_.current().getCurrentPreset();
+    const auto findStart = [&] {
+        return preset.isKnown ? list_.shown().findCurrentPresetInList()
+                              : list_.shown().findItemForPath(preset.name + preset.extension);
+    };
+    if (PresetFolder* home = list_.tree().findFolder(preset.folder); home && !findStart().item)
         list_.shown().showFolder(*home);
     list_.shown().awaitRows();
-    const ShownPresets::Row current = list_.shown().findCurrentPresetInList();
+    const ShownPresets::Row current = findStart();
     PresetFolder* start =
         current.item ? list_.tree().findFolder(list_.shown().getDisplayedFolderPath()) : nullptr;
     if (start && loadFirstFrom(current.index + (forwards ? 1 : -1), forwards))

@@ -4,7 +4,9 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/dialogs/AM_Modal.h"
 #include "Platform/AM_Platform.h"
 #include "presets/basics/PresetFileKind.h"
 #include "presets/basics/PresetMessages.h"
@@ -18,8 +20,6 @@
 #include "presets/lists/ShownPresets.h"
 #include "soundsets/nks/NKS_File.h"
 #include "soundsets/nks/NKS_PresetConverter.h"
-
-#include <set>
 
 namespace {
 
@@ -120,14 +120,23 @@ PresetFileFolder* PresetSaving::getSaveFolder() const {
     const bool mustBeUsers =
         user && !savesInPlace_ &&
         list_.preferences().get(AM_Presets::Preferences::alwaysSaveIntoUserFolder);
+    const CurrentPreset::Identity& current = list_.current().getCurrentPreset();
     for (const DbPath& path :
-         {list_.shown().getDisplayedFolderPath(), list_.current().getCurrentPreset().folder,
+         {list_.shown().getDisplayedFolderPath(), current.isKnown ? current.folder : DbPath(),
           list_.tree().getDisplayRootPath(), DbPath(AM_Presets::userRootName),
           DbPath(AM_Presets::localRootName)})
         if (PresetFileFolder* folder = list_.tree().findFileFolder(path);
             folder && folder->exists())
             return mustBeUsers && !folder->isWithin(*user) ? user : folder;
     return nullptr;
+}
+
+// The user's own preset, wherever the browser is.
+PresetFileFolder* PresetSaving::getOwnFolder() const {
+    const std::optional<Path> file = list_.current().getCurrentFile();
+    PresetFileFolder* folder = file ? list_.tree().findFileFolder(file->parent_path()) : nullptr;
+    const PresetFileFolder* user = list_.tree().findDomainFolder(AM_Presets::userRootName);
+    return folder && user && folder->isWithin(*user) && folder->exists() ? folder : nullptr;
 }
 
 std::string PresetSaving::proposeSaveName(std::string_view wanted) const {
@@ -143,6 +152,9 @@ std::string PresetSaving::proposeSaveName(std::string_view wanted) const {
         folder->getPath(), name,
         extension.starts_with('.') ? std::string_view(extension) : nativeExtension);
     if (!AM_STD::isValidFileName(name) || !PresetFiles::isPresent(file))
+        return name;
+    // Who has changed no knob corrects the texts.
+    if (list_.current().getCurrentFile() == file && list_.current().isAsSaved())
         return name;
     return PresetFiles::makeFreePath(file, list_.getMaxNameLength(), false).stem();
 }
@@ -192,7 +204,10 @@ bool PresetSaving::saveWithName(std::string_view name, bool keepSelection,
                                 PresetFileFolder* folder) {
     if (!list_.isMainList())
         return list_.getKind() == PresetListKind::module && saveModulePreset(name);
+    list_.current().findAgain();
     list_.texts().updatePatchMeta();
+    if (!folder && name == list_.current().getCurrentName())
+        folder = getOwnFolder();
     return savePatch(name, {.quiet = true, .keepSelection = keepSelection, .folder = folder});
 }
 
@@ -207,12 +222,22 @@ bool PresetSaving::savePatch(std::string_view name, SaveOptions options) {
         return false;
     // A namesake in another folder, such as the user's own beside a factory sound, is other work.
     const CurrentPreset::Identity& current = list_.current().getCurrentPreset();
-    const bool isCurrentPreset = current.isCertain && folder->getDBPath() == current.folder &&
-                                 file->filename() == current.name + current.extension;
+    const bool isCurrentPreset = folder->getDBPath() == current.folder &&
+                                 file->filename() == current.name + current.extension &&
+                                 list_.current().isUnchanged(*file);
     const std::optional<bool> keepsBackup =
         options.quiet && isCurrentPreset ? false : askOverwrite(prompts_, *file);
-    if (!keepsBackup || !writePatch(*file, folder->getDBPath(), *keepsBackup))
+    if (!keepsBackup)
         return false;
+    const bool isNew = !PresetFiles::isPresent(*file);
+    const std::string bank = getCoreText("MetaB");
+    if (leavesFactoryBank(folder->getDBPath()))
+        setCoreText("MetaB", "");
+    if (!writePatch(*file, folder->getDBPath(), *keepsBackup)) {
+        setCoreText("MetaB", bank);
+        return false;
+    }
+    enterIntoLibrary({{*file, isNew}});
 
     if (isStartUpPreset(*file))
         prompts_.tell("Start-up Sound",
@@ -243,17 +268,55 @@ void PresetSaving::showSavedPreset(const DbPath& place) {
     shown.notifySelectionChanged();
 }
 
+// What a musician makes of a factory sound is no factory sound. Where only a name tells that it is
+// one, the bank must tell it too.
+bool PresetSaving::leavesFactoryBank(const DbPath& target) const {
+    const CurrentPreset::Identity& current = list_.current().getCurrentPreset();
+    const DbPath factory(AM_Presets::localRootName);
+    if (!current.folder.isWithin(factory) || target.isWithin(factory))
+        return false;
+    const auto namesake =
+        current.isKnown || !database()
+            ? std::nullopt
+            : database()->getPresetID(current.name, current.extension, current.folder);
+    return current.isKnown ||
+           (namesake && database()->getPresetMeta(*namesake).bank == getCoreText("MetaB"));
+}
+
+// While others write to the library, the handler waits and the host goes on. What can't be entered,
+// as when the editor closes meanwhile, is found by a scan.
+void PresetSaving::enterIntoLibrary(const WrittenFiles& files) {
+    const std::shared_ptr<Database> library = list_.library().shareDatabase();
+    if (!library)
+        return;
+    const auto isFree = [&] {
+        return library->canWrite() && LibraryDatabase::FilesInWork::count == 0 &&
+               !library->isHeldByAnother();
+    };
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    if (!isFree())
+        viewMan_.prompts().getModal().waitUntil(
+            [&] { return isFree() || std::chrono::steady_clock::now() > end; });
+
+    const auto enter = [&](const auto& written) {
+        const auto& [file, isNew] = written;
+        const auto id = library->addPresetFile(file);
+        if (id && isNew)
+            library->dropWaitingMark(*id);
+        return id || !AM_Presets::isListedFileName(file) ||
+               AM_Presets::presetFileKind(file) == AM_Presets::PresetFileKind::none;
+    };
+    if (!isFree() || !library->changeTogether([&] { return std::ranges::all_of(files, enter); }))
+        library->requestRescan();
+}
+
 // The file holds its own name and folder, so they are set first, and taken back after a failure.
 bool PresetSaving::writePatch(const Path& file, const DbPath& folder, bool keepsBackup) {
     CurrentPreset& current = list_.current();
     const CurrentPreset::Identity before = current.getCurrentPreset();
-    const std::string fileBefore = getCoreText("PFile"), folderBefore = getCoreText("PFold"),
-                      bankBefore = getCoreText("MetaB");
-    // What a musician makes of a factory sound is no factory sound.
-    if (const DbPath factory(AM_Presets::localRootName);
-        before.folder.isWithin(factory) && !folder.isWithin(factory))
-        setCoreText("MetaB", "");
-    if (viewInterface().getPresetFormat() != AM_PresetFormat::rackExtension)
+    const std::string fileBefore = getCoreText("PFile"), folderBefore = getCoreText("PFold");
+    const bool becomesCurrent = viewInterface().getPresetFormat() != AM_PresetFormat::rackExtension;
+    if (becomesCurrent)
         current.setCurrentPreset({file.stem(), file.extension(), folder, true});
     current.sendCurrentPresetToAudioMan(folder);
 
@@ -266,17 +329,16 @@ bool PresetSaving::writePatch(const Path& file, const DbPath& folder, bool keeps
     const std::string bytes = makePatchBytes(file.stem());
     setLeavesOutInstance(0.0f);
 
-    const bool isNew = !PresetFiles::isPresent(file);
     if (!writePresetFile(file, bytes, keepsBackup)) {
         current.setCurrentPreset(before);
         setCoreText("PFile", fileBefore);
         setCoreText("PFold", folderBefore);
-        setCoreText("MetaB", bankBefore);
         return false;
     }
+    if (becomesCurrent)
+        current.setCurrentPreset(
+            {file.stem(), file.extension(), folder, true, PresetFiles::hashSound(bytes)});
     current.setLocated();
-    if (const auto id = database() ? database()->addPresetFile(file) : std::nullopt; id && isNew)
-        database()->dropWaitingMark(*id);
     return true;
 }
 
@@ -381,24 +443,31 @@ void PresetSaving::convertPresets(const Records& presets) {
 
     const CurrentPreset::RestorePoint before = {list_.current().getCurrentPreset(),
                                                 viewInterface().getModuleStateInfo()};
-    const LiftedLocks lifted(viewInterface());
+    const std::optional<Path> current = list_.current().getCurrentFile();
+    const bool holdsCurrent = current && list_.current().isUnchanged(*current);
+    std::optional<LiftedLocks> lifted(std::in_place, viewInterface());
     std::size_t unread = 0;
     // Namesakes get counted names. A file that is its own target keeps its name, and so is never
     // replaced before it has been read.
     std::ranges::stable_partition(conversions, &Conversion::isInPlace);
-    std::set<Path> written;
+    WrittenFiles written;
     for (auto& [preset, target] : conversions) {
         if (written.contains(target))
             target = PresetFiles::makeFreePath(target, list_.getMaxNameLength(), false);
+        const bool isNew = !PresetFiles::isPresent(target);
         if (!list_.loading().loadFile(preset.getPath(), PresetLoading::Failures::quiet))
             ++unread;
         else if (writePatch(target, preset.folderDBPath, false))
-            written.insert(target);
+            written.emplace(target, isNew);
         else
             break;  // the user has been told, and the rest would fail likewise
     }
     viewInterface().setModuleStateInfo(before.state);
     list_.current().setCurrentPreset(before.preset);
+    if (holdsCurrent && written.contains(*current))
+        list_.current().setCurrentPreset(list_.current().identify(*current));
+    lifted.reset();
+    enterIntoLibrary(written);
     list_.notices().notifyFilesChanged();
     list_.current().notifyCurrentPreset(false);
 

@@ -3,6 +3,8 @@
 
 #include "presets/lists/PresetListPart.h"
 
+#include <map>
+
 // After a failure the old file and the current name are as they were.
 class PresetSaving : public PresetListPart {
 public:
@@ -33,6 +35,11 @@ public:
     void setSavesInPlace(bool inPlace) { savesInPlace_ = inPlace; }
 
 private:
+    using WrittenFiles = std::map<Path, bool>;  // true for those that are new
+
+    PresetFileFolder* getOwnFolder() const;
+    bool leavesFactoryBank(const DbPath& target) const;
+    void enterIntoLibrary(const WrittenFiles& files);
     std::optional<Path> makeSaveFileName(std::string_view name, const Path& directory) const;
     bool isStartUpPreset(const Path& file) const;
     bool writePresetFile(const Path& file, const std::string& bytes, bool keepsBackup);

@@ -6,6 +6,7 @@
 #include "AM_STD/AM_TraceFormat.h"
 #include "AudioModulesFrame/formats/AM_Parser.h"
 #include "AudioModulesFrame/formats/AM_PresetFileReader.h"
+#include "AudioModulesFrame/formats/AM_PresetLines.h"
 #include "AudioModulesFrame/formats/Vst2File.h"
 #include "AudioModulesFrame/hosts/AM_PluginIdentifiers.h"
 
@@ -112,7 +113,7 @@ std::optional<std::string> readPresetState(const std::filesystem::path& file,
             throw std::runtime_error("presets of this format can't be loaded");
         const AM_FileView::Buffer bytes = AM_FileView::FileMap::open(file);
         std::string state = loader->load({file, bytes.text(), pluginCode});
-        if (AM_Parser::scanPresetHeader(state).section.empty())
+        if (!AM_isPresetFile(state))
             throw std::runtime_error("it holds no preset");
         return state;
     } catch (const std::exception& error) {

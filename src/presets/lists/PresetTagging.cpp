@@ -226,18 +226,20 @@ bool PresetTagging::setCategoryTag(PresetID preset, TagID tag, TagReach reach) {
     const auto item = database ? database->getPresetListItem(preset) : std::nullopt;
     if (!item || !PresetFiles::isNativePresetFile(item->getPath()))
         return false;
-    return applyTag(preset, tag, reach);
+    return applyTag(item->getPath(), tag, reach);
 }
 
-bool PresetTagging::applyTag(PresetID preset, TagID tag, TagReach reach) {
-    const bool isHeld = !list_.library().awaitWriting();
-    const bool isSet = !isHeld && database()->changeTogether([&] {
-        removeRivalTags(*database(), preset, tag);
-        return database()->addTag(preset, tag);
+// The wait may outlast a scan of another program, which numbers the presets anew.
+bool PresetTagging::applyTag(const Path& file, TagID tag, TagReach reach) {
+    const std::optional<PresetID> preset =
+        list_.library().awaitWriting() ? database()->getPresetIDForPath(file) : std::nullopt;
+    const bool isSet = preset && database()->changeTogether([&] {
+        removeRivalTags(*database(), *preset, tag);
+        return database()->addTag(*preset, tag);
     });
-    const bool isDone = isSet && (reach == TagReach::database || writePresetMetaToFile(preset));
+    const bool isDone = isSet && (reach == TagReach::database || writePresetMetaToFile(*preset));
     if (reach == TagReach::everywhere && !isSet)
-        tellOfRefusedTag(isHeld || database()->hasRoomForTag(preset, tag));
+        tellOfRefusedTag(!preset || database()->hasRoomForTag(*preset, tag));
     else if (reach == TagReach::everywhere)
         list_.notices().notifyTagsChanged();
     return isDone;

@@ -50,7 +50,7 @@ private:
 
     Paths collectFiles(const Paths& items);
     Edited editPresets(const Paths& files, const std::function<bool(PresetID)>& edit);
-    bool applyTag(PresetID preset, TagID tag, TagReach reach);
+    bool applyTag(const Path& file, TagID tag, TagReach reach);
     bool writeBatch(std::span<const PresetID> presets, LongWork& work);
     void finishWriting(bool areAllWritten);
 };

@@ -30,6 +30,14 @@ TEST_F(NksPresets, CarryTheTagsAndRestoreTheWholeSound) {
     EXPECT_EQ(data.pluginInfo.vstMagic, pluginCode("Xk_1"));
     EXPECT_TRUE(data.state.starts_with("#pgm=Low\n"));
 
+    EXPECT_TRUE(list().saving().saveWithName("Low"));
+    EXPECT_EQ(boxes(), Texts()) << "it is the file that was just saved";
+    const std::string mine = readText(file);
+    writeText(file, "another program's");
+    EXPECT_FALSE(list().saving().saveWithName("Low"));
+    EXPECT_EQ(boxes(), Texts{"File already exists"});
+    writeText(file, mine);
+
     setSound(77);
     EXPECT_TRUE(list().loading().loadDroppedPreset(file));
     EXPECT_EQ(modules(), saved);

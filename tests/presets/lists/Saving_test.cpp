@@ -279,6 +279,22 @@ TEST_F(Saving, ConvertingPassesOverWhatCannotBeReadAndKeepsTheSound) {
     }
 }
 
+TEST_F(Saving, ConvertingKeepsTheBankThoughAFactorySoundPlays) {
+    add("User/Mine.qpf", 40, {"Own", "Ann"});
+    open();
+    load("Local/Bass/Deep.qpf");
+    rig.user().press("Replace");
+    rig.run([&] { list().saving().convertPresets({record("User/Mine.qpf")}); });
+    EXPECT_EQ(in("Bank/Own"), Texts{"Mine"});
+    ASSERT_TRUE(save("Deeper"));
+    boxes();
+    rig.user().press("Replace");
+    rig.run([&] { list().saving().convertPresets({record("User/Deeper.qpf")}); });
+    list().saving().saveWithName("Deeper");
+    EXPECT_EQ(boxes(), Texts{"Deeper.qpf already exists"}) << "the sound is still known";
+    EXPECT_EQ(in("Bank/Core"), (Texts{"Deep", "Wire"}));
+}
+
 TEST_F(Saving, ConvertedNamesakesAllKeepTheirSound) {
     writeText(path("User/Mine.fxp"), std::string(60, '\0') + stateWith(61));
     open();

@@ -358,7 +358,8 @@ void addTagger(Panel& pane, std::string_view title, const Box& box, std::string_
 
 void writeTagPane(Panel& pages) {
     Panel pane = addFloatingPane(pages, tagPane, {248, 312, 704, 296});
-    pane.title({264, 320}, "Tags of this preset");
+    addLiveLabel(pane, "_TaggedPresets", {264, 320, 400, rowHeight},
+                 {pane.hue().full, Align::left, 13, Weight::medium});
     addTagger(pane, "Categories", {264, 376, 228, 216}, "PCore:MetaCat");
     addTagger(pane, "Features", {508, 376, 212, 216}, "PCore:MetaF");
     addTagger(pane, "Character", {736, 376, 200, 216}, "PCore:MetaCha");

@@ -5,7 +5,10 @@
 #include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "presets/basics/PresetMessages.h"
 #include "presets/lists/CurrentPreset.h"
@@ -13,6 +16,9 @@
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetNotices.h"
 #include "presets/lists/PresetTagging.h"
+#include "presets/lists/ShownPresets.h"
+
+#include <map>
 
 namespace {
 
@@ -84,12 +90,47 @@ void AM_View_PresetTagger::setTagGroup(std::string_view name) {
 void AM_View_PresetTagger::readPresetTags() {
     const AM_Tags::Description* tags = findTagDescription(viewMan());
     const AM_Tags::TagGroup* group = tags ? tags->findGroupByName(groupName_) : nullptr;
-    presetTags_ = group ? tags->buildTagList(tagNames_, *group) : std::vector<TagID>();
+    const Paths chosen = getChosenPresets();
+    presetTags_ = !group           ? std::vector<TagID>()
+                  : chosen.empty() ? tags->buildTagList(tagNames_, *group)
+                                   : findCommonTags(chosen, *group);
+    hasSeveral_ = !chosen.empty();
+    if (AM_ViewControl* title = viewMan().tree().findControl("_TaggedPresets"))
+        title->setLabelText(viewMan().prompts().getLocale().getString(
+            hasSeveral_ ? "Tags of {count} presets" : "Tags of this preset",
+            {{"count", std::to_string(chosen.size())}}));
     for (std::size_t index = 0; grid_ == Grid::twoLevels && !openIndex_ && index < cells_.size();
          ++index)
         if (hasTag(cells_[index].tag) || hasSubTag(cells_[index]))
             openIndex_ = index;
     invalidate();
+}
+
+// Several are tagged together. Nothing where the sound that plays is meant.
+AM_View_PresetTagger::Paths AM_View_PresetTagger::getChosenPresets() const {
+    const ModulePresetList* list = ModulePresetList::find(viewMan());
+    return list && list->shown().countSelected() > 1 ? list->shown().getSelection() : Paths();
+}
+
+// Of very many, none is shown as set; a click still reaches all.
+std::vector<AM_Tags::TagID> AM_View_PresetTagger::findCommonTags(
+    const Paths& files, const AM_Tags::TagGroup& group) const {
+    constexpr std::size_t mostCompared = 200;
+    const AM_Presets::Database* database =
+        ModulePresetList::find(viewMan())->library().getDatabase(LibraryDatabase::Access::read);
+    if (!database || files.size() > mostCompared)
+        return {};
+    std::map<TagID, std::size_t> counts;
+    for (const std::filesystem::path& file : files)
+        if (const auto preset = database->getPresetIDForPath(file))
+            for (const AM_Tags::Tag& tag : database->tagDescription().buildTagEntries(
+                     group.tagGroupID, database->getPresetMeta(*preset).tags))
+                ++counts[tag.tagID];
+    std::vector<TagID> common;
+    for (const auto& [tag, count] : counts)
+        if (count == files.size())
+            common.push_back(tag);
+    return common;
 }
 
 void AM_View_PresetTagger::receiveMessage(AM_Object* sender, AM_Message message) {
@@ -98,6 +139,9 @@ void AM_View_PresetTagger::receiveMessage(AM_Object* sender, AM_Message message)
     } else if (const auto* preset = message.as<AM_Message_PresetChanged>();
                preset && preset->isLoaded) {
         openIndex_.reset();
+        readPresetTags();
+    } else if (message.is<AM_Message_SelectionChanged>() &&
+               (hasSeveral_ || !getChosenPresets().empty())) {
         readPresetTags();
     }
     AM_FontControl::receiveMessage(sender, message);
@@ -252,18 +296,24 @@ void AM_View_PresetTagger::pressSubCell(const Cell& category, const Cell& cell) 
         presetTags_.push_back(category.tag);
 }
 
-// All of a click's changes, or none. Without a preset of the library only the grid shows them.
+// All of a click's changes, or none. Those of a sound without a file wait for the saver.
 void AM_View_PresetTagger::storeTags(const std::vector<TagID>& before) {
     ModulePresetList* list = ModulePresetList::find(viewMan());
-    const auto preset = list ? list->current().getCurrentID() : std::nullopt;
-    if (!preset)
+    if (!list)
         return;
+    if (const Paths chosen = getChosenPresets(); !chosen.empty())
+        return tagTogether(*list, chosen, before);
+    const auto file = list->current().getCurrentFile();
+    if (!file || !list->current().getCurrentID())
+        return keepForSaver(*list, before);
     const AM_ControlRef<> self(this);
     const std::vector<TagID> wanted = presetTags_;
     AM_Presets::Database* database = list->library().awaitWriting();
-    if (!self || list->current().getCurrentID() != preset)
+    if (!self || list->current().getCurrentFile() != file)
         return;
     presetTags_ = wanted;
+    // Another program's scan may have given it another number meanwhile.
+    const auto preset = database ? database->getPresetIDForPath(*file) : std::nullopt;
     bool isFull = false;
     const auto applyChanges = [&] {
         return std::ranges::all_of(
@@ -275,7 +325,7 @@ void AM_View_PresetTagger::storeTags(const std::vector<TagID>& before) {
                    return !isFull && database->addTag(*preset, tag);
                });
     };
-    if (!database || !database->changeTogether(applyChanges)) {
+    if (!preset || !database->changeTogether(applyChanges)) {
         presetTags_ = before;
         list->tags().tellOfRefusedTag(!isFull);
         return;
@@ -283,4 +333,33 @@ void AM_View_PresetTagger::storeTags(const std::vector<TagID>& before) {
     if (!list->tags().writePresetMetaToFile(*preset))
         presetTags_ = before;
     list->notices().notifyTagsChanged();
+}
+
+void AM_View_PresetTagger::tagTogether(ModulePresetList& list, const Paths& files,
+                                       const std::vector<TagID>& before) {
+    const AM_ControlRef<> self(this);
+    const std::vector<TagID> wanted = presetTags_;
+    for (const TagID tag : before)
+        if (!std::ranges::count(wanted, tag))
+            list.tags().clearTags(files, tag, tag);
+    for (const TagID tag : wanted)
+        if (!std::ranges::count(before, tag))
+            list.tags().setCategoryTagForAll(files, tag);
+    if (self)
+        readPresetTags();
+}
+
+void AM_View_PresetTagger::keepForSaver(const ModulePresetList& list,
+                                        const std::vector<TagID>& before) {
+    const AM_Tags::Description* tags = list.library().getTagDescription();
+    const ParamInfo* parameter = getParamInfo(0);
+    const bool isFull = groupName_ == AM_Tags::categoriesGroupName &&
+                        presetTags_.size() > AM_Presets::Database::mostCategoryTags;
+    if (isFull && presetTags_.size() > before.size()) {
+        presetTags_ = before;
+        list.tags().tellOfRefusedTag(false);
+    } else if (tags && parameter) {
+        viewInterface().setStringParameter(
+            *parameter, tags->getTagName(presetTags_, AM_Tags::NameForm::stored));
+    }
 }

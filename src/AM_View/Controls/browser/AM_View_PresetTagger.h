@@ -1,8 +1,13 @@
-// One group's tags as a grid of cells: a click gives the current preset a tag, or takes it away.
+// One group's tags as a grid of cells: a click gives the current preset a tag, or takes it away;
+// where several are chosen in the list, all of them.
 #pragma once
 
 #include "AM_View/core/AM_FontControl.h"
 #include "soundsets/nks/AM_Tags_Vocabulary.h"
+
+#include <filesystem>
+
+class ModulePresetList;
 
 // Categories stand in one column, and the sub-categories of the open one in a second. The cells are
 // copies, so that the tag description may go at any time.
@@ -43,7 +48,11 @@ private:
         std::vector<Cell> subCells = {};
     };
 
+    using Paths = std::vector<std::filesystem::path>;
+
     void readPresetTags();
+    Paths getChosenPresets() const;
+    std::vector<TagID> findCommonTags(const Paths& files, const AM_Tags::TagGroup& group) const;
     bool hasTag(TagID tag) const;
     bool hasSubTag(const Cell& cell) const;
     const Cell* getOpenCell() const;
@@ -57,6 +66,8 @@ private:
     void pressCell(const Cell& cell);
     void pressSubCell(const Cell& category, const Cell& cell);
     void storeTags(const std::vector<TagID>& before);
+    void tagTogether(ModulePresetList& list, const Paths& files, const std::vector<TagID>& before);
+    void keepForSaver(const ModulePresetList& list, const std::vector<TagID>& before);
 
     float arrowWidth_;
     int rows_;
@@ -67,4 +78,5 @@ private:
     std::optional<std::size_t> openIndex_;
     std::string tagNames_;  // as the parameter has them
     std::vector<TagID> presetTags_;
+    bool hasSeveral_ = false;
 };

@@ -71,6 +71,33 @@ TEST_F(Tags, TheTaggersExchangeCategoriesAndOpposites) {
     EXPECT_FALSE(rig.control("TagPane").isVisible());
 }
 
+TEST_F(Tags, ThoseOfANewSoundWaitForTheSaver) {
+    browse();
+    rig.click("Edit tags");
+    tag("Categories", "Lead");
+    tag("Categories", "Brass");
+    tag("Character", "Bright");
+    rig.user().answerDialog("Save", {{"NameText", "New"}});
+    rig.click("Save");
+    EXPECT_THAT(inspected(), ElementsAre("Lead:Brass", "Bright"));
+    EXPECT_EQ(in("Tags/Character/Bright"), Texts{"New"});
+}
+
+TEST_F(Tags, SeveralChosenPresetsAreTaggedTogether) {
+    loadDeep();
+    rig.click("Edit tags");
+    EXPECT_EQ(rig.control("_TaggedPresets").getLabelText(), "Tags of this preset");
+    rig.click(row("Wire"), AM_Modifier::shift);
+    EXPECT_EQ(rig.control("_TaggedPresets").getLabelText(), "Tags of 2 presets");
+    tag("Features", "Glide");
+    tag("Character", "Bright");
+    EXPECT_EQ(in("Tags/Features/Glide"), (Texts{"Deep", "Wire"}));
+    EXPECT_EQ(in("Tags/Character/Dark"), Texts());
+    tag("Features", "Glide");
+    EXPECT_EQ(in("Tags/Features/Glide"), Texts());
+    EXPECT_EQ(in("Tags/Features/Mono"), Texts{"Deep"});
+}
+
 TEST_F(Tags, UndoAndRedoLeaveThemAsTheFileHasThem) {
     loadDeep();
     rig.click("Edit tags");
