@@ -21,9 +21,9 @@ intptr_t AM_VST_Edit::dispatcher(int32_t opcode, int32_t index, intptr_t value, 
     return AM_VST_base::dispatcher(opcode, index, value, data, option);
 }
 
-void AM_VST_Edit::close() {
+bool AM_VST_Edit::close() {
     view_.closeEditor();
-    AM_VST_base::close();
+    return AM_VST_base::close();
 }
 
 bool AM_VST_Edit::canDo(std::string_view ability) const {

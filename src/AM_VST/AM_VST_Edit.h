@@ -15,7 +15,7 @@ public:
     AM_View_Interface& getViewInterface() { return view_; }
 
 protected:
-    void close() override;
+    bool close() override;
     // Has the keyboard show the engine's pages on its knobs.
     void sendControllerAssignments();
 

@@ -1,9 +1,11 @@
 #include "AM_VST/AM_VST_base.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/basics/HostGuard.h"
 #include "Platform/AM_Platform.h"
 
 #include <algorithm>
+#include <chrono>
 
 namespace {
 
@@ -32,10 +34,50 @@ void AM_VST_base::start() {
     engine_.startOwnDispatcher();
 }
 
-void AM_VST_base::close() {
+bool AM_VST_base::close() {
+    constexpr std::chrono::seconds longestWait{1};
     AM_STD::trace("AM_VST_base::~AM_VST_base ()");
     engine_.detachFromHost();
     AM_STD::trace("done AM_VST_base::~AM_VST_base () %s", "Vantor1");
+    std::unique_lock lock(tellerLock_);
+    // A host may close the plug-in from within the call that tells it something.
+    if (teller_.get_id() != std::this_thread::get_id())
+        tellerEnds_.wait_for(lock, longestWait, [this] { return !isTelling_; });
+    isLeftToTeller_ = isTelling_;
+    if (isTelling_)
+        teller_.detach();
+    else if (teller_.joinable())
+        teller_.join();
+    return !isLeftToTeller_;
+}
+
+// On the engine's thread.
+void AM_VST_base::tellHost() {
+    const std::lock_guard lock(tellerLock_);
+    if (isTelling_ || !(latencyChanged_ || displayChanged_))
+        return;
+    if (teller_.joinable())
+        teller_.join();
+    isTelling_ = true;
+    teller_ = std::thread([this] { runTeller(); });
+}
+
+void AM_VST_base::runTeller() {
+    AM_guardHostCall([this] {
+        if (latencyChanged_.exchange(false))
+            callHost(Vst2::LayoutChanged);
+        if (!isLeftToTeller_ && displayChanged_.exchange(false))
+            updateHostDisplay();
+    });
+    {
+        const std::lock_guard lock(tellerLock_);
+        isTelling_ = false;
+        tellerEnds_.notify_all();
+        if (!isLeftToTeller_)
+            return;
+    }
+    new LibraryHold;  // for good: this thread still runs its code when the plug-in is gone
+    delete this;
 }
 
 void AM_VST_base::askHost() {
@@ -92,10 +134,7 @@ void AM_VST_base::handleNotification(AM_HostNotification code, int32_t value) {
             latencyChanged_ = true;
             break;
         case AM_HostNotification::flush:
-            if (latencyChanged_.exchange(false))
-                callHost(Vst2::LayoutChanged);
-            if (displayChanged_.exchange(false))
-                updateHostDisplay();
+            tellHost();
             break;
         default:
             break;

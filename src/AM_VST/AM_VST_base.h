@@ -6,8 +6,11 @@
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
 #include <atomic>
+#include <condition_variable>
 #include <cstdint>
+#include <mutex>
 #include <string>
+#include <thread>
 
 // Hosts of this format run no event loop for their plug-ins and may call the main-thread side from
 // any thread. So the engine's own thread serves its ticks, and one lock guards them and the host's
@@ -26,7 +29,7 @@ protected:
 
     intptr_t dispatcher(int32_t opcode, int32_t index, intptr_t value, void* data,
                         float option) override;
-    void close() override;
+    bool close() override;
     bool canDo(std::string_view ability) const override;
 
     Vantor1_AudioMan engine_;
@@ -92,9 +95,17 @@ private:
     Vst2::SpeakerArrangement inputs_{};
     Vst2::SpeakerArrangement outputs_{};
 
-    // For the host, from the next tick on
+    // For the host, from the next tick on. It may answer only when it has let go of a lock that it
+    // holds while it closes the plug-in, so these calls have a thread for which nobody waits long.
+    void tellHost();
+    void runTeller();
     std::atomic<bool> displayChanged_{false};
     std::atomic<bool> latencyChanged_{false};
+    std::thread teller_;
+    std::mutex tellerLock_;
+    std::condition_variable tellerEnds_;
+    bool isTelling_ = false;                   // guarded by the lock
+    std::atomic<bool> isLeftToTeller_{false};  // which then deletes the plug-in
 
     std::atomic<bool> levelMayHaveChanged_{true};
     std::atomic<uint64_t> numBlocks_{0};

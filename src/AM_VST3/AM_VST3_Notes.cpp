@@ -1,10 +1,12 @@
 #include "AM_VST3/AM_VST3_Notes.h"
 
 #include "AM_VST3/AM_VST3_MidiValues.h"
+#include "AM_VST3/AM_VST3_Values.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <algorithm>
 #include <cmath>
+#include <pluginterfaces/vst/ivstmidicontrollers.h>
 
 using Steinberg::Vst::Event;
 
@@ -32,11 +34,17 @@ bool AM_VST3_Notes::Name::means(const Name& other) const {
            (id == other.id || id == -1 || other.id == -1);
 }
 
-void AM_VST3_Notes::receive(AM_AudioMan& engine, Steinberg::Vst::IEventList& events) {
+void AM_VST3_Notes::receive(AM_AudioMan& engine, AM_VST3_Values& values,
+                            Steinberg::Vst::IEventList& events) {
     const int32_t count = events.getEventCount();
     for (int32_t i = 0; i < count; ++i) {
         Event event{};
-        if (events.getEvent(i, event) == Steinberg::kResultOk)
+        if (events.getEvent(i, event) != Steinberg::kResultOk)
+            continue;
+        if (event.type == Event::kLegacyMIDICCOutEvent &&
+            event.midiCCOut.controlNumber == Steinberg::Vst::kCtrlProgramChange)
+            values.chooseProgram(static_cast<uint8_t>(event.midiCCOut.value & lastMidiValue));
+        else
             receive(engine, event);
     }
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 class AM_AudioMan;
+class AM_VST3_Values;
 
 // A host may tune a note as it starts, and leave that out when it ends; it may play one pitch
 // several times at once, each tuned its own way. The engine knows notes by channel and key alone,
@@ -13,7 +14,8 @@ class AM_AudioMan;
 class AM_VST3_Notes {
 public:
     AM_VST3_Notes() { sounding_.reserve(mostNotes); }
-    void receive(AM_AudioMan& engine, Steinberg::Vst::IEventList& events);
+    // Some hosts send a change of the MIDI program among the notes.
+    void receive(AM_AudioMan& engine, AM_VST3_Values& values, Steinberg::Vst::IEventList& events);
 
 private:
     // What the host calls a note.

@@ -64,7 +64,7 @@ tresult AM_VST3_Processor::VST3Process(Vst::ProcessData& data) {
         if (data.inputParameterChanges)
             instance_->values.receive(*data.inputParameterChanges);
         if (data.inputEvents)
-            notes_.receive(engine, *data.inputEvents);
+            notes_.receive(engine, instance_->values, *data.inputEvents);
         // A host may hand over values alone. It tells no transport then, and ours goes on.
         if (data.numSamples <= 0)
             return;
@@ -76,7 +76,7 @@ tresult AM_VST3_Processor::VST3Process(Vst::ProcessData& data) {
             std::exchange(wasPlaying_, transport.isPlaying) != transport.isPlaying) {
             globals.playingChanged = true;
             if (transport.isPlaying)
-                engine.afterPresetLoad();
+                engine.startSong();
         }
         globals.hostBlockSamples = data.numSamples;
         applyHostTransport(globals, transport);

@@ -211,6 +211,8 @@ void AM_VST3_Processor::handleNotification(AM_HostNotification code, int32_t val
             break;
         case AM_HostNotification::valuesChanged:
             restartFlags_ |= Vst::kParamValuesChanged;
+            if (!instance_->runLoop->isOfHost())  // until an editor opens, nobody delivers the flag
+                instance_->values.allChangedByEngine();
             break;
         case AM_HostNotification::latencyChanged:
             AM_STD::trace(

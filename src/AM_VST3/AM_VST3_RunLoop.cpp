@@ -3,6 +3,14 @@
 #include "AudioModulesFrame/basics/HostGuard.h"
 #include "Platform/AM_EventLoop.h"
 
+#include <utility>
+
+namespace {
+
+constexpr Steinberg::Linux::TimerInterval timerMilliseconds = 50;
+
+}  // namespace
+
 void AM_VST3_RunLoop::start(Steinberg::FUnknown* host) {
     if (hostLoop_)
         return;
@@ -10,7 +18,10 @@ void AM_VST3_RunLoop::start(Steinberg::FUnknown* host) {
     const int descriptor = engine_.getEventLoop().descriptor();
     if (loop && loop->registerEventHandler(this, descriptor) == Steinberg::kResultOk) {
         hostLoop_ = loop;
+        isOfHost_ = true;
         engine_.stopOwnDispatcher();
+        // Some loops take a descriptor and never report it.
+        hasTimer_ = loop->registerTimer(this, timerMilliseconds) == Steinberg::kResultOk;
     } else {
         engine_.startOwnDispatcher();
     }
@@ -32,6 +43,8 @@ void AM_VST3_RunLoop::stopForEditor() {
 
 void AM_VST3_RunLoop::stop() {
     isOfEditor_ = false;
+    isOfHost_ = false;
+    stopTimer();
     if (hostLoop_)
         hostLoop_->unregisterEventHandler(this);
     hostLoop_ = nullptr;
@@ -39,6 +52,20 @@ void AM_VST3_RunLoop::stop() {
 }
 
 void AM_VST3_RunLoop::onFDIsSet(Steinberg::Linux::FileDescriptor) {
+    stopTimer();
+    serve();
+}
+
+void AM_VST3_RunLoop::onTimer() {
+    serve();
+}
+
+void AM_VST3_RunLoop::stopTimer() {
+    if (std::exchange(hasTimer_, false) && hostLoop_)
+        hostLoop_->unregisterTimer(this);
+}
+
+void AM_VST3_RunLoop::serve() {
     const Steinberg::IPtr<AM_VST3_RunLoop> keeper(this);  // the host may end the instance meanwhile
     if (hostLoop_)
         AM_guardHostCall([this] { engine_.getEventLoop().dispatch(); });

@@ -3,12 +3,15 @@
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 
+#include <atomic>
 #include <base/source/fobject.h>
 #include <functional>
 #include <pluginterfaces/gui/iplugview.h>
 
 // Main thread, except where the host calls back.
-class AM_VST3_RunLoop final : public Steinberg::FObject, public Steinberg::Linux::IEventHandler {
+class AM_VST3_RunLoop final : public Steinberg::FObject,
+                              public Steinberg::Linux::IEventHandler,
+                              public Steinberg::Linux::ITimerHandler {
 public:
     explicit AM_VST3_RunLoop(AM_AudioMan& engine) : engine_(engine) {}
 
@@ -24,16 +27,26 @@ public:
     // Before the engine goes.
     void stop();
 
+    // Whether the host runs it; any thread.
+    bool isOfHost() const { return isOfHost_; }
+
     void PLUGIN_API onFDIsSet(Steinberg::Linux::FileDescriptor descriptor) override;
+    void PLUGIN_API onTimer() override;
 
     DEFINE_INTERFACES
     DEF_INTERFACE(Steinberg::Linux::IEventHandler)
+    DEF_INTERFACE(Steinberg::Linux::ITimerHandler)
     END_DEFINE_INTERFACES(FObject)
     REFCOUNT_METHODS(FObject)
 
 private:
+    void serve();
+    void stopTimer();
+
     AM_AudioMan& engine_;
     std::function<void()> served_ = [] {};
     Steinberg::IPtr<Steinberg::Linux::IRunLoop> hostLoop_;
     bool isOfEditor_ = false;
+    bool hasTimer_ = false;  // until the host has first reported the descriptor
+    std::atomic<bool> isOfHost_{false};
 };

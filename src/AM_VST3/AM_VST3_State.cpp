@@ -2,6 +2,7 @@
 // controller.
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
+#include "AM_VST3/AM_VST3_MidiValues.h"
 #include "AM_VST3/AM_VST3_Processor.h"
 #include "AM_VST3/AM_VST3_Stream.h"
 #include "AM_VST3/AM_VST3_Text.h"
@@ -10,6 +11,7 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <cstdio>
 #include <optional>
 #include <pluginterfaces/vst/ivstattributes.h>
 
@@ -92,14 +94,38 @@ Origin findOrigin(IBStream& stream) {
     return {};
 }
 
+// The line of the MIDI program follows the one of the preset's name.
+constexpr std::string_view programMark = "#prg=";
+
+std::string addProgram(std::string state, int32 program) {
+    if (program != AM_VST3_Values::noProgram)
+        state.insert(state.find('\n') + 1,
+                     std::string(programMark) + std::to_string(program) + '\n');
+    return state;
+}
+
+// Older projects only have the name that a program brings along, "0:5 Bell Jar" for number 5.
+int32 findProgram(const std::string& state) {
+    int32 bank = 0;
+    int32 program = AM_VST3_Values::noProgram;
+    if (const size_t line = state.find('\n') + 1;
+        state.compare(line, programMark.size(), programMark) == 0)
+        std::sscanf(state.c_str() + line + programMark.size(), "%3d", &program);
+    else if (std::sscanf(state.c_str(), "#pgm=%3d:%3d ", &bank, &program) != 2)
+        return AM_VST3_Values::noProgram;
+    return program >= 0 && program <= lastMidiValue ? program : AM_VST3_Values::noProgram;
+}
+
 }  // namespace
 
 tresult PLUGIN_API AM_VST3_Processor::getState(IBStream* stream) {
     return serve([&](AM_VST3_Instance& instance) {
         if (!stream)
             return kInvalidArgument;
-        return AM_VST3_writeAll(*stream, HostState::write(instance.engine)) ? kResultOk
-                                                                            : kInternalError;
+        const std::string& state = HostState::write(instance.engine);
+        return AM_VST3_writeAll(*stream, addProgram(state, instance.values.getProgram()))
+                   ? kResultOk
+                   : kInternalError;
     });
 }
 
@@ -130,6 +156,9 @@ tresult PLUGIN_API AM_VST3_Processor::setState(IBStream* stream) {
             origin.isProject || HostState::isProjectLoad(instance.engine, sinceStart, startTime);
         if (!HostState::read(instance.engine, state, isProject))
             return kInvalidArgument;
+        if (const int32 program = findProgram(state);
+            isProject || program != AM_VST3_Values::noProgram)
+            instance.values.restoreProgram(program);
         if (!origin.presetName.empty())
             instance.engine.setPresetName(origin.presetName);
         AM_STD::trace("done with setState on processor");

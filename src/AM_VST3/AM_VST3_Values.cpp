@@ -4,6 +4,7 @@
 #include "AM_VST3/AM_VST3_MidiValues.h"
 #include "AM_VST3/AM_VST3_ParameterIds.h"
 #include "AM_VST3/TolvaneParameter.h"
+#include "AudioModulesFrame/basics/AM_GlobalData.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "Platform/AM_Platform.h"
 
@@ -25,20 +26,27 @@ AM_VST3_Values::AM_VST3_Values(AM_AudioMan& engine)
     : engine_(engine),
       numPublished_(static_cast<uint32_t>(engine.getNumPublishedParameters())),
       heard_(new std::atomic<int64_t>[numPublished_]()),
+      known_(new std::atomic<double>[numPublished_]()),
       changed_(numPublished_) {}
 
 double AM_VST3_Values::get(uint32_t id) const {
-    if (const ParamInfo* info = HostParameters::find(engine_, id))
-        return HostParameters::toNormalized(*info, engine_.getParameterValue(info->ParamID));
+    if (const ParamInfo* info = HostParameters::find(engine_, id)) {
+        const double value =
+            HostParameters::toNormalized(*info, engine_.getParameterValue(info->ParamID));
+        if (id < numPublished_)
+            known_[id].store(value, std::memory_order_relaxed);
+        return value;
+    }
     if (ParameterId::isController(id))
         return fromMidiValue(controllers_[id - ParameterId::firstController]);
-    return id == ParameterId::program ? fromMidiValue(program_) : 0.0;
+    return id == ParameterId::program ? fromMidiValue(getShownProgram()) : 0.0;
 }
 
 bool AM_VST3_Values::set(uint32_t id, double value) {
     if (!std::isfinite(value))
         return false;
     if (id < numPublished_) {
+        known_[id].store(value, std::memory_order_relaxed);
         if (!isRecent(heard_[id]))
             setInEngine(id, value);
     } else if (ParameterId::isController(id)) {
@@ -46,7 +54,7 @@ bool AM_VST3_Values::set(uint32_t id, double value) {
         controllers_[id - ParameterId::firstController] = toMidiValue(value);
     } else if (id == ParameterId::program) {
         if (!isRecent(programHeard_))
-            chooseProgram(toMidiValue(value));
+            setProgram(value);
     } else {
         return false;
     }
@@ -54,14 +62,17 @@ bool AM_VST3_Values::set(uint32_t id, double value) {
 }
 
 void AM_VST3_Values::receive(Steinberg::Vst::IParameterChanges& changes) {
+    numEarlierPoints_ = 0;
     const int32_t count = changes.getParameterCount();
     const int64_t now = count > 0 ? AM_Platform::nowNanoseconds() : 0;
     for (int32_t i = 0; i < count; ++i) {
         Steinberg::Vst::IParamValueQueue* const queue = changes.getParameterData(i);
         int32_t offset = 0;
         double value = 0.0;
-        // Only where the value arrives by the end of the block counts.
+        // Of a parameter, only where the value arrives by the end of the block counts.
         const int32_t numPoints = queue ? queue->getPointCount() : 0;
+        if (queue && ParameterId::isController(queue->getParameterId()))
+            playEarlierPoints(*queue, numPoints - 1);
         if (numPoints < 1 ||
             queue->getPoint(numPoints - 1, offset, value) != Steinberg::kResultOk ||
             !std::isfinite(value))
@@ -69,14 +80,16 @@ void AM_VST3_Values::receive(Steinberg::Vst::IParameterChanges& changes) {
         value = std::clamp(value, 0.0, 1.0);
         const uint32_t id = queue->getParameterId();
         if (id < ParameterId::firstController) {
-            if (id < numPublished_)
+            if (id < numPublished_) {
                 heard_[id].store(now, std::memory_order_relaxed);
+                known_[id].store(value, std::memory_order_relaxed);
+            }
             setInEngine(id, value);
         } else if (ParameterId::isController(id)) {
             playController(id, value, offset);
         } else if (id == ParameterId::program) {
             programHeard_.store(now, std::memory_order_relaxed);
-            chooseProgram(toMidiValue(value));
+            setProgram(value);
         } else if (id == ParameterId::bypass) {
             engine_.setHostBypass(value > 0.5);
         } else {
@@ -89,6 +102,27 @@ void AM_VST3_Values::setInEngine(uint32_t id, double value) {
     if (const ParamInfo* info = HostParameters::find(engine_, id, ParameterId::firstInternal))
         engine_.setParameterValueFromAnyThread(
             info->ParamID, static_cast<float>(TolvaneParameter(*info).toPlain(value)));
+}
+
+// Of a curve with one point for each sample, some are enough: the notes of the block need room too.
+void AM_VST3_Values::playEarlierPoints(Steinberg::Vst::IParamValueQueue& queue, int32_t count) {
+    constexpr int32_t shortestTime = AM_SIZE_SUBBLOCK;  // samples
+    constexpr int32_t mostPoints = 1024;                // of all controllers in a block
+    int32_t lastPlayed = -shortestTime;
+    int32_t offset = 0;
+    double value = 0.0;
+    for (int32_t point = 0; point < count && numEarlierPoints_ < mostPoints; ++point) {
+        int32_t end = 0;
+        double next = 0.0;
+        if (queue.getPoint(point, offset, value) != Steinberg::kResultOk ||
+            queue.getPoint(point + 1, end, next) != Steinberg::kResultOk || !std::isfinite(value))
+            continue;
+        if (offset - lastPlayed < shortestTime && end - offset < shortestTime)
+            continue;
+        playController(queue.getParameterId(), std::clamp(value, 0.0, 1.0), offset);
+        lastPlayed = offset;
+        ++numEarlierPoints_;
+    }
 }
 
 void AM_VST3_Values::playController(uint32_t id, double value, int32_t offset) {
@@ -109,8 +143,14 @@ void AM_VST3_Values::playController(uint32_t id, double value, int32_t offset) {
     }
 }
 
+// Hosts tell this value also when nobody has chosen a program.
+void AM_VST3_Values::setProgram(double value) {
+    if (const uint8_t program = toMidiValue(value); program != getShownProgram())
+        chooseProgram(program);
+}
+
 void AM_VST3_Values::chooseProgram(uint8_t program) {
-    const uint8_t before = program_.exchange(program);
+    const int32_t before = program_.exchange(program);
     if (program == before)
         return;
     AM_STD::trace("Program %d -> %d", before, program);
@@ -124,6 +164,13 @@ void AM_VST3_Values::changedByEngine(AM_ParamIndex index) {
 }
 
 void AM_VST3_Values::send(Steinberg::Vst::IParameterChanges& changes) {
+    if (allMayHaveChanged_.exchange(false)) {
+        for (uint32_t id = 0; id < numPublished_; ++id) {
+            const double known = known_[id].load(std::memory_order_relaxed);
+            if (get(id) != known)
+                changed_.mark(id);
+        }
+    }
     changed_.takeEach([&](size_t published) {
         const auto id = static_cast<uint32_t>(published);
         heard_[id].store(AM_Platform::nowNanoseconds(), std::memory_order_relaxed);

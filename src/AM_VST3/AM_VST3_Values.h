@@ -5,6 +5,7 @@
 #include "AudioModulesFrame/basics/AM_ChangeMap.h"
 #include "AudioModulesFrame/basics/AM_ParamIndex.h"
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstdint>
@@ -30,25 +31,40 @@ public:
     void receive(Steinberg::Vst::IParameterChanges& changes);
     void send(Steinberg::Vst::IParameterChanges& changes);
 
-    // Any thread.
+    // Any thread. The host hears of it with the next block.
     void changedByEngine(AM_ParamIndex index);
+    void allChangedByEngine() { allMayHaveChanged_ = true; }
+
+    // The MIDI program; any thread. The number that was chosen last changes nothing. It is saved
+    // with a project, since hosts tell it again after loading, and the sound must stay as the
+    // player has made it.
+    static constexpr int32_t noProgram = -1;
+    void chooseProgram(uint8_t program);
+    int32_t getProgram() const { return program_; }
+    void restoreProgram(int32_t program) { program_ = program; }
 
     // The restart flags that changes of banks and programs have called for.
     int32_t takeRestartFlags() { return restartFlags_.exchange(0, std::memory_order_relaxed); }
 
 private:
+    uint8_t getShownProgram() const { return static_cast<uint8_t>(std::max(getProgram(), 0)); }
+    void setProgram(double value);
     void setInEngine(uint32_t id, double value);
+    void playEarlierPoints(Steinberg::Vst::IParamValueQueue& queue, int32_t count);
     void playController(uint32_t id, double value, int32_t offset);
-    void chooseProgram(uint8_t program);
 
     AM_AudioMan& engine_;
     const uint32_t numPublished_;
     // Of each published parameter: when the audio thread has heard of it, in nanoseconds, and one
     // bit that says whether the engine has changed it since the last `send`.
     std::unique_ptr<std::atomic<int64_t>[]> heard_;
+    // The values that the host has last asked for or been told.
+    std::unique_ptr<std::atomic<double>[]> known_;
+    std::atomic<bool> allMayHaveChanged_{false};
+    int32_t numEarlierPoints_ = 0;          // played in this block; audio thread
     std::atomic<int64_t> programHeard_{0};  // the same for the program
     AM_ChangeMap changed_;
     std::array<std::atomic<uint8_t>, ParameterId::numControllerParameters> controllers_{};
-    std::atomic<uint8_t> program_{0};
+    std::atomic<int32_t> program_{noProgram};
     std::atomic<int32_t> restartFlags_{0};
 };

@@ -4,10 +4,12 @@
 #include "support/ShippedData.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cstring>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <memory>
 #include <mutex>
 #include <string>
 #include <thread>
@@ -232,6 +234,33 @@ TEST(Vst2, TellsControllersAboutKeys) {
     EXPECT_EQ(instance.call(Vst2::VendorSpecific, 0x4E490020, 0, &version), 1);
     EXPECT_EQ(version, 2u);
     EXPECT_EQ(instance.call(Vst2::VendorSpecific, 0x4E490099, 0, &version), 0);
+}
+
+// What the host is told may need a lock that it holds while it closes the plug-in.
+TEST(Vst2, ClosesWhileItsHostIsBusy) {
+    struct Host {
+        std::mutex lock;
+        std::atomic<bool> isTold{false};
+    };
+    const auto host = std::make_shared<Host>();
+    auto instance = std::make_unique<Vst2Instance>(installInTestFolder(VANTOR_VST "Vantor-1.so"));
+    instance->onCall = [host](int32_t opcode, int32_t, void*) -> intptr_t {
+        if (opcode != Vst2::UpdateDisplay)
+            return 0;
+        const std::shared_ptr<Host> keeper = host;  // the plug-in may be gone when the lock is free
+        keeper->isTold = true;
+        keeper->isTold.notify_all();
+        const std::lock_guard guard(keeper->lock);
+        return 1;
+    };
+    instance->activate(sampleRate, 64);
+    std::unique_lock guard(host->lock);
+    instance->midi(0, 0xC0, 1, 0);
+    instance->process(64);
+    host->isTold.wait(false);
+    instance.reset();
+    guard.unlock();
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));  // for what the plug-in left
 }
 
 TEST(Vst2, NamesItsPinsAndAsksForMidi) {

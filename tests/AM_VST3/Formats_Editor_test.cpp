@@ -255,6 +255,26 @@ TYPED_TEST(EditorsInReadyWindows, AnnounceTheSizeAtWhichTheyOpen) {
     EXPECT_EQ(host.editorNews().takeSize(), (WindowSize{1080, 648}));
 }
 
+// The editor's own size request comes with its fifth tick.
+TEST(Vst3View, LivesOnTimersUntilTheLoopReportsItsDescriptor) {
+    const VirtualScreen screen;
+    const HostWindow window{hostBounds};
+    InVst3 plugin;
+    Vst3Frame& frame = plugin.host.frame();
+    frame.reportsDescriptors = false;
+    ASSERT_TRUE(plugin.host.openEditor(window.id()));
+    plugin.host.editorNews().takeSize();
+    EXPECT_TRUE(waitFor([&] {
+        frame.idle();
+        return plugin.host.editorNews().takeSize().has_value();
+    }));
+    EXPECT_TRUE(frame.hasTimers());
+    frame.reportsDescriptors = true;
+    frame.idle();
+    EXPECT_FALSE(frame.hasTimers());
+    plugin.host.closeEditor();
+}
+
 TEST(Vst3View, GivesTheHostsLoopBackAndOutlivesItsInstance) {
     const VirtualScreen screen;
     const HostWindow window(hostBounds);

@@ -5,6 +5,7 @@
 
 #include <map>
 #include <pluginterfaces/gui/iplugview.h>
+#include <set>
 
 // Outlives the plug-in's references to it.
 class Vst3Frame : public Steinberg::IPlugFrame, public Steinberg::Linux::IRunLoop {
@@ -16,9 +17,14 @@ public:
     explicit Vst3Frame(EditorNews& news) : news_(news) {}
 
     void idle() {
-        for (const auto& [handler, descriptor] : std::map(handlers_))
-            handler->onFDIsSet(descriptor);
+        for (const auto& [handler, descriptor] : std::map(handlers_)) {
+            if (reportsDescriptors)
+                handler->onFDIsSet(descriptor);
+        }
+        for (ITimerHandler* const handler : std::set(timers_))
+            handler->onTimer();
     }
+    bool hasTimers() const { return !timers_.empty(); }
     bool isWatching() const { return !handlers_.empty(); }
 
     tresult PLUGIN_API resizeView(Steinberg::IPlugView* view, Steinberg::ViewRect* rect) override {
@@ -34,11 +40,14 @@ public:
         handlers_.erase(handler);
         return Steinberg::kResultOk;
     }
-    tresult PLUGIN_API registerTimer(ITimerHandler*, Steinberg::Linux::TimerInterval) override {
-        return Steinberg::kNotImplemented;
+    tresult PLUGIN_API registerTimer(ITimerHandler* handler,
+                                     Steinberg::Linux::TimerInterval) override {
+        timers_.insert(handler);
+        return Steinberg::kResultOk;
     }
-    tresult PLUGIN_API unregisterTimer(ITimerHandler*) override {
-        return Steinberg::kNotImplemented;
+    tresult PLUGIN_API unregisterTimer(ITimerHandler* handler) override {
+        timers_.erase(handler);
+        return Steinberg::kResultOk;
     }
 
     tresult PLUGIN_API queryInterface(const Steinberg::TUID id, void** object) override {
@@ -49,7 +58,10 @@ public:
     Steinberg::uint32 PLUGIN_API addRef() override { return 2; }
     Steinberg::uint32 PLUGIN_API release() override { return 2; }
 
+    bool reportsDescriptors = true;  // some loops take them and never do
+
 private:
     EditorNews& news_;
     std::map<IEventHandler*, int> handlers_;
+    std::set<ITimerHandler*> timers_;
 };

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 #include <dlfcn.h>
+#include <pluginterfaces/vst/ivstmidicontrollers.h>
 #include <public.sdk/source/common/memorystream.h>
 #include <public.sdk/source/vst/hosting/hostclasses.h>
 #include <stdexcept>
@@ -114,6 +115,14 @@ void Vst3Instance::noteOff(int32_t time, int pitch, int channel, int32_t id) {
     event.sampleOffset = time;
     event.type = Vst::Event::kNoteOffEvent;
     event.noteOff = {static_cast<int16>(channel), static_cast<int16>(pitch), 0.0f, id, 0.0f};
+    lists_->events.events.push_back(event);
+}
+
+void Vst3Instance::changeProgram(int32_t time, int program) {
+    Vst::Event event{};
+    event.sampleOffset = time;
+    event.type = Vst::Event::kLegacyMIDICCOutEvent;
+    event.midiCCOut = {Vst::kCtrlProgramChange, 0, static_cast<int8>(program), 0};
     lists_->events.events.push_back(event);
 }
 

@@ -52,6 +52,8 @@ public:
     void noteOn(int32_t time, int pitch, float velocity, int channel = 0, float tuning = 0.0f,
                 int32_t id = -1);
     void noteOff(int32_t time, int pitch, int channel = 0, int32_t id = -1);
+    // A MIDI program among the notes, as some hosts hand it over.
+    void changeProgram(int32_t time, int program);
     void setParameter(int32_t time, uint32_t id, double value);
     // Transport of the following blocks; none at all until the first call.
     void setTransport(bool playing, double tempo, int numerator = 4, int denominator = 4);

@@ -39,8 +39,8 @@ intptr_t AudioEffect::dispatch(Vst2::Effect* effect, int32_t opcode, int32_t ind
     return AM_guardHostCall([&]() -> intptr_t {
         if (opcode != Vst2::Close)
             return plugin.dispatcher(opcode, index, value, data, option);
-        plugin.close();
-        delete &plugin;
+        if (plugin.close())
+            delete &plugin;
         return 1;
     });
 }

@@ -29,8 +29,8 @@ protected:
     // Every numbered call but `Close` comes through here.
     virtual intptr_t dispatcher(int32_t opcode, int32_t index, intptr_t value, void* data,
                                 float option);
-    // Before the plug-in is deleted.
-    virtual void close() {}
+    // Before the plug-in is deleted. False when a thread of its own does that later.
+    virtual bool close() { return true; }
 
     // Any thread
     virtual void setParameter(int32_t index, float value) = 0;

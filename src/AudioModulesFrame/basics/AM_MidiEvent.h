@@ -16,8 +16,8 @@ enum AM_EventType : int32_t {
     AMET_Controller = 3,  // field1 controller number, field2 value
     AMET_PitchBend = 4,   // field2 -1 to 1
     AMET_ModWheel = 5,
-    AMET_Pressure = 6,  // field1 note, -1 for the whole channel
-    AMET_AllNotesOff = 8,
+    AMET_Pressure = 6,      // field1 note, -1 for the whole channel
+    AMET_AllNotesOff = 8,   // field1 allSoundOff: tails and echoes end too
     AMET_SetParameter = 9,  // id parameter index, field1 value; never queued
     AMET_Sustain = 10,
     AMET_ReleaseBegin = 11,  // held-back note offs follow until ReleaseEnd
@@ -47,6 +47,8 @@ struct AM_MidiEvent {
     float field1 = 0.0f;
     float field2 = 0.0f;
     uint32_t timestamp = 0;  // samples within the block; for modules, within the chunk
+
+    static constexpr float allSoundOff = 120.0f;
 
     // The same in other forms, -1 where an event has none.
     int32_t noteNumber = -1;

@@ -8,6 +8,7 @@ namespace {
 
 constexpr float holdDecay = 0.99f;       // per sample
 constexpr float steepestStep = 0.0005f;  // of the gain, per sample
+constexpr float stepAfterCut = 0.002f;
 constexpr float almostFull = 0.99999f;
 
 // A mono host may hand in one buffer for both channels.
@@ -41,6 +42,13 @@ void AM_PresetFade::finish() {
     clearSamples();
 }
 
+bool AM_PresetFade::cut() {
+    uint64_t word = state_.load();
+    risesFast_ =
+        unpack(word).stage == fadeIn && state_.compare_exchange_strong(word, pack({0.0f, fadeIn}));
+    return risesFast_;
+}
+
 AM_PresetFade::Stage AM_PresetFade::getStage() const {
     return unpack(state_.load(std::memory_order_acquire)).stage;
 }
@@ -52,6 +60,7 @@ void AM_PresetFade::clearSamples() {
 }
 
 bool AM_PresetFade::beginFadeIn() {
+    risesFast_ = risesFast_ && getStage() == fadeIn;
     uint64_t word = pack({0.0f, loaded});
     return getStage() == loaded && state_.compare_exchange_strong(word, pack({0.0f, fadeIn}));
 }
@@ -72,9 +81,12 @@ void AM_PresetFade::process(float* const* outputs, int channels, int samples) {
         float step = 0.0f;
         if (before.stage == fadeIn) {
             holdTaken_ = false;
-            step = std::min((1.0f - before.gain) / static_cast<float>(samples), steepestStep);
+            step = risesFast_
+                       ? stepAfterCut
+                       : std::min((1.0f - before.gain) / static_cast<float>(samples), steepestStep);
         }
         after.gain = fade(outputs, channels, samples, before.gain, step);
+        risesFast_ = risesFast_ && after.gain < 1.0f;
     }
     rememberLastSamples(outputs, channels, samples);
 
@@ -92,7 +104,7 @@ float AM_PresetFade::fade(float* const* outputs, int channels, int samples, floa
         float held = held_[channel];
         reached = gain;
         for (int i = 0; i < samples; ++i) {
-            reached += step;
+            reached = std::min(reached + step, 1.0f);
             held *= holdDecay;
             output[i] = reached * output[i] + held;
         }

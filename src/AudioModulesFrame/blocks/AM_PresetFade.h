@@ -24,6 +24,10 @@ public:
     // Full gain at once, for the first block of an instance and after a reset by the host.
     void finish();
 
+    // Between two calls of `process`: the sound so far ends, and what follows comes in quickly.
+    // False while a load is under way, which does the same.
+    bool cut();
+
     Stage getStage() const;
 
     // At the start of a block: true when a load has ended, so that the engine has to be reset now.
@@ -46,6 +50,7 @@ private:
 
     std::atomic<uint64_t> state_{pack({1.0f, fadeIn})};
     bool holdTaken_ = false;
+    bool risesFast_ = false;                     // until the gain is 1 again
     std::array<float, maximumChannels> held_{};  // decays while the output is muted
     std::array<float, maximumChannels> last_{};  // the last sample of the previous block
 };

@@ -112,7 +112,7 @@ bool AM_AudioMan::isSoundChanging() const {
     constexpr float longestWait = 0.25f;  // seconds
     const bool isProgramDue = chosenProgram_.load().program >= 0 &&
                               static_cast<float>(programWait_) < longestWait * globals_->sampleRate;
-    return isProgramDue || presetFade_.getStage() != AM_PresetFade::fadeIn;
+    return isProgramDue || silenceDue_ || presetFade_.getStage() != AM_PresetFade::fadeIn;
 }
 
 void AM_AudioMan::releaseHeldEvents() {
@@ -140,6 +140,10 @@ void AM_AudioMan::playEvent(const AM_MidiEvent& event, uint32_t offset) {
         AM_STD::trace("timeStamp >= getNumSamplesInNextRenderBlock()");
         offset = 0;
     }
+    if (event.type == AMET_Note && event.field2 > 0.0f)
+        isSilenced_ = false;
+    else if (event.type == AMET_AllNotesOff && event.field1 == AM_MidiEvent::allSoundOff)
+        silenceDue_ |= !isSilenced_;  // the other channels say the same
     if (noteCounter_ && (event.type == AMET_Note || event.type == AMET_NoteOff))
         noteCounter_->countNoteEvent(event);
     sendEvent(event, offset);

@@ -15,6 +15,7 @@
 namespace {
 
 constexpr int32_t runListsPerSecond = 16;
+constexpr float inaudibleDb = -80.0f;
 
 template <size_t size>
 int32_t countChannels(float* const (&channels)[size]) {
@@ -156,6 +157,7 @@ void AM_AudioMan::prepareGain(int32_t toRender) {
 void AM_AudioMan::renderChunk(int32_t position, int32_t samples) {
     globalData& globals = *globals_;
     changeProgramOffline(position);
+    silenceIfDue(position);
     advanceTransport(globals, samples);
     bringUpToDate(samples);
     fetchInputs(samples);
@@ -266,6 +268,8 @@ void AM_AudioMan::finishBlock(int32_t rendered) {
     meters_.measureOutputs(globals.outputs, getNumHostChannels(), numSamples,
                            globals.exactSecondsPerSample);
     showReadings();
+    const bool isQuiet = readings_.outputPeakDb < inaudibleDb;
+    quietTime_ = isQuiet ? quietTime_ + numSamples * globals.exactSecondsPerSample : 0.0;
     parameterManager_->reportOutputs(static_cast<uint32_t>(numSamples));
     stopwatch_->startStop(AM_StopWatch::Stop, numSamples, globals.exactSampleRate);
     parameterManager_->setCpuLoad(static_cast<float>(stopwatch_->getCurrentLoad()));
@@ -277,6 +281,8 @@ void AM_AudioMan::renderChunked() {
     {
         const AM_STD::AudioThreadScope traceThroughRing;
         const ScopedDenormals flushDenormals;
+        if (std::exchange(silenceDue_, false))
+            resetRequested_ = true;
         resetIfDue();
         events_.take();
         if (renderUpdateRequested_.exchange(false))

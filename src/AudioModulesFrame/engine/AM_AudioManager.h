@@ -148,9 +148,12 @@ public:
     // The same through the multi-channel renderer, without taking events and without the fade.
     void renderChunked();
 
-    // Resets every module and the latency state: when the song starts, and once per preset load.
+    // Resets every module and the latency state: once per preset load, and when the song starts.
     // From any thread; while a block renders on another one, the next block begins with it.
     void afterPresetLoad();
+    // The song starts: what sounds goes on, and a silent instance starts afresh, so that its LFO
+    // begins every pass at the same place. Before the block is rendered.
+    void startSong();
     // The same when the host activates or resets the instance or changes its sample rate, between
     // blocks: events that still wait are dropped, and the fade of a load is over.
     void resetForHost();
@@ -500,6 +503,7 @@ private:
     void resetEngine();
     void resetModules();
     void changeProgramOffline(int32_t position);
+    void silenceIfDue(int32_t position);
 
     // MIDI programs (AM_AudioMan_Programs.cpp)
     void createMidiPrograms();
@@ -632,6 +636,9 @@ private:
     bool wasBypassed_ = false;
     bool resetDone_ = false;        // within this block
     int32_t numFaded_ = 0;          // samples of this block
+    double quietTime_ = 0.0;        // seconds without a sound; endless after a reset
+    bool silenceDue_ = false;       // the next chunk begins with silence
+    bool isSilenced_ = false;       // this one did, and no note has begun since
     int32_t runListCountdown_ = 0;  // samples
     float masterGain_ = -1.0f;      // at the end of the previous block; negative: take the target
     float masterGainStep_ = 0.0f;   // per sample

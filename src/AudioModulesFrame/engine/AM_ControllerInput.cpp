@@ -93,6 +93,9 @@ bool AM_ControllerInput::sendEvents(const Message& message) {
         send(AMET_ControlA, controller, toShare(message.value));
     if (plays(CoreParameter::controlB))
         send(AMET_ControlB, controller, toShare(message.value));
+    const auto putBack = [&](Controller other) {
+        sendEvents({message.channel, other, 0, message.timestamp});
+    };
     switch (controller) {
         case bankSelect:
             bank_.store(message.value, std::memory_order_relaxed);
@@ -101,6 +104,15 @@ bool AM_ControllerInput::sendEvents(const Message& message) {
         case sustain:
             send(AMET_Sustain, controller, message.value);
             return false;
+        case resetControllers:
+            putBack(modWheel);
+            putBack(sustain);
+            send(AMET_PitchBend, 0.0f, 0.0f);
+            send(AMET_Pressure, -1.0f, 0.0f);
+            break;
+        case allSoundOff:
+            send(AMET_AllNotesOff, AM_MidiEvent::allSoundOff, message.value);
+            break;
         case allNotesOff:
             send(AMET_AllNotesOff, controller, message.value);
             return false;

@@ -2,6 +2,7 @@
 #include "AudioModulesFrame/stock/AM_GridCircuit.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/scripts/AM_PScript.h"
 
 #include <algorithm>
@@ -208,6 +209,12 @@ void AM_GridCircuit::reinitialize(globalData& globals) {
 void AM_GridCircuit::reset() {
     AM_CircuitObject::reset();
     settlesAtOnce_ = true;
+}
+
+void AM_GridCircuit::receiveMessage(AM_Object* sender, AM_Message message) {
+    AM_CircuitObject::receiveMessage(sender, message);
+    if (const auto* question = message.as<AM_Message_AskForSound>())
+        question->isAtRest |= rest_.isResting();
 }
 
 ProcessFunction AM_GridCircuit::getProcessFunction(globalData&) {

@@ -55,6 +55,7 @@ public:
 
     // What is to run then runs at once, without fades.
     void reset() override;
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     ProcessFunction getProcessFunction(globalData& globals) override;
     bool handleEvent(const AM_MidiEvent& event, uint32_t offset) override;
 

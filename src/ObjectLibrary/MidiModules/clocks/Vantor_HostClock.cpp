@@ -1,6 +1,7 @@
 #include "ObjectLibrary/MidiModules/clocks/Vantor_HostClock.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/modules/AM_Circuit.h"
 #include "ObjectLibrary/MidiModules/clocks/SyncRates.h"
@@ -45,6 +46,12 @@ void Vantor_HostClock::setGateMode(bool on) {
 
 bool Vantor_HostClock::isGateMode() {
     return getParameterFloat(syncMode) != 0.0f;
+}
+
+void Vantor_HostClock::receiveMessage(AM_Object* sender, AM_Message message) {
+    AM_AudioObject::receiveMessage(sender, message);
+    if (const auto* question = message.as<AM_Message_AskForSound>())
+        question->isKeyHeld |= isAnyKeyHeld();
 }
 
 void* Vantor_HostClock::getParameterPointer(uint32_t index) {
@@ -144,7 +151,7 @@ void Vantor_HostClock::followTransport(const globalData& globals, uint32_t lastS
     const bool restarts = std::exchange(wasGateMode_, isGated) != isGated || starts;
     if (!isBlocked_)  // hosts that don't play may ask for odd lengths
         blockSizes_.observe(globals.hostBlockSamples, globals.sampleRate);
-    if (wasPlaying && !isPlaying)
+    if (wasPlaying && !isPlaying && endsWithSong())
         stopWithSong(lastSample);
     if (restarts)
         closeGate(0);

@@ -22,9 +22,12 @@ public:
 
     // While it waits for a key, rising edges of other clocks don't count either.
     bool isClockBlocked() const { return isBlocked_; }
+    // Whether something plays with the clock, and ends with the song unless its keys are latched.
+    void setPatternsRun(bool run) { patternsRun_ = run; }
     // Keys that are latched count as held.
     void gateStateChanged(bool gate) override { isGateHeld_ = gate; }
 
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void* getParameterPointer(uint32_t index) override;
     void getModSourceName(uint32_t index, ModSourceName& out) override;
     void initialize() override;
@@ -39,6 +42,7 @@ private:
     void releaseKey(int note, uint32_t offset);
     bool isGateMode();
     bool isAnyKeyHeld() const { return keys_.getNumKeysDown() != 0 || isGateHeld_; }
+    bool endsWithSong() const { return !isAnyKeyHeld() || (patternsRun_ && !isGateHeld_); }
 
     void setRate(int32_t rate, uint32_t offset);
     void followTransport(const globalData& globals, uint32_t lastSample);
@@ -60,6 +64,7 @@ private:
 
     bool isBlocked_ = true;
     bool isGateHeld_ = false;
+    bool patternsRun_ = false;
     bool isGateOpen_ = false;  // a falling edge is owed
     bool wasPlaying_ = false;
     bool wasGateMode_ = false;

@@ -23,6 +23,7 @@ public:
     // With a master channel, its pedal holds the notes of all channels.
     void setMasterChannel(bool on) override;
 
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     // All notes have ended by then; the pedals stay where they are.
     void reset() override { keys_.clear(); }
     ProcessFunction getProcessFunction(globalData&) override { return nullptr; }

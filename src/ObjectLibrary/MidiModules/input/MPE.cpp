@@ -57,7 +57,8 @@ void AM_MPE_GlobalChannelProcessor::handleRequest(uint32_t, int32_t value) {
     const bool isOn = value != 0;
     if (isOn == isOn_)
         return;
-    sendNeutralControls();
+    masterValues_.fill(0.0f);  // as the lanes
+    sendControls();
     isOn_ = isOn;
     for (IMasterChannelListener* listener : listeners_)
         listener->setMasterChannel(isOn);
@@ -66,7 +67,7 @@ void AM_MPE_GlobalChannelProcessor::handleRequest(uint32_t, int32_t value) {
 
 void AM_MPE_GlobalChannelProcessor::reset() {
     if (isOn_)
-        sendNeutralControls();
+        sendControls();
 }
 
 bool AM_MPE_GlobalChannelProcessor::receiveEvent(const AM_MidiEvent& event, uint32_t offset) {
@@ -80,8 +81,13 @@ bool AM_MPE_GlobalChannelProcessor::receiveEvent(const AM_MidiEvent& event, uint
         if (isMember(event.channel) &&
             (sendExpression(event, offset) || isOnlyForMaster(event.type)))
             return true;
-        if (event.channel == masterChannel && isForAllChannels(event))
+        if (event.channel == masterChannel && isForAllChannels(event)) {
+            for (size_t i = 0; i < masterControls.size(); ++i) {
+                if (event.type == masterControls[i])
+                    masterValues_[i] = event.field2;
+            }
             sendToMembers(event, offset);
+        }
     }
     return passEvent(event, offset);
 }
@@ -117,10 +123,10 @@ bool AM_MPE_GlobalChannelProcessor::sendExpression(const AM_MidiEvent& event, ui
     return true;
 }
 
-void AM_MPE_GlobalChannelProcessor::sendNeutralControls() {
-    for (const AM_EventType type :
-         {AMET_ControlA, AMET_PitchBend, AMET_ControlB, AMET_Sustain, AMET_ModWheel})
-        sendToMembers(AM_MidiEvent::make(type, masterChannel, 0.0f, 0.0f, 0), 0);
+void AM_MPE_GlobalChannelProcessor::sendControls() {
+    for (size_t i = 0; i < masterControls.size(); ++i)
+        sendToMembers(
+            AM_MidiEvent::make(masterControls[i], masterChannel, 0.0f, masterValues_[i], 0), 0);
     for (int32_t channel = 1; channel <= lastMember; ++channel) {
         for (const AM_EventType type : {AMET_Pressure, AMET_ControlA, AMET_PitchBend})
             sendExpression(AM_MidiEvent::make(type, channel, -1.0f, 0.0f, 0), 0);

@@ -4,6 +4,7 @@
 
 #include "AudioModulesFrame/modules/AM_AudioObject.h"
 
+#include <array>
 #include <vector>
 
 // For modules that events reach before the MPE processor: whether the first channel speaks for all.
@@ -30,12 +31,16 @@ public:
     bool receiveEvent(const AM_MidiEvent& event, uint32_t offset) override;
 
 private:
-    // Puts all that members' controllers and the master have moved back to 0.
-    void sendNeutralControls();
+    // All that members' controllers have moved goes back to 0, and the master's controllers reach
+    // the members anew.
+    void sendControls();
     void sendToMembers(const AM_MidiEvent& event, uint32_t offset);
     bool sendExpression(const AM_MidiEvent& event, uint32_t offset);
 
     std::vector<IMasterChannelListener*> listeners_;
     bool isOn_ = false;
     float memberBendRange_ = 48.0f;  // semitones
+    static constexpr std::array<AM_EventType, 5> masterControls{
+        AMET_ControlA, AMET_PitchBend, AMET_ControlB, AMET_Sustain, AMET_ModWheel};
+    std::array<float, masterControls.size()> masterValues_{};
 };

@@ -233,6 +233,8 @@ void Vantor_MIDI::process(uint32_t first, uint32_t count, circuitModule& record,
     lastNoteOffset_ = 0;
     stopArpeggiatorInTime(static_cast<float>(numSamples) * globals.secondsPerSample);
     gateReading_ = voice_.getGate();
+    if (hostClock_)
+        hostClock_->setPatternsRun(isArpeggiating() || isSequencerPlaying() || isRepeating());
 }
 
 void Vantor_MIDI::writeValues(uint32_t index, const Lanes& lanes, const circuitModule& record,

@@ -202,6 +202,7 @@ TEST(HostClock, waitsForAKeyAfterTheSongHasStopped) {
     play(100);
     EXPECT_THAT(host.getTimes(AMET_ClockRisingEdge),
                 ElementsAre(near(2 * quarter + tickDelay), near(3 * quarter + tickDelay)));
+    host.clock->setPatternsRun(true);
     host.isPlaying = false;
     play(100);
     EXPECT_EQ(host.getTimes(AMET_AllNotesOff).size(), 1u);
@@ -221,6 +222,22 @@ TEST(HostClock, waitsForAKeyAfterTheSongHasStopped) {
     play(60);
     EXPECT_EQ(host.getTimes(AMET_ClockReset).size(), 1u);
     EXPECT_THAT(host.getIntervals(AMET_ClockRisingEdge), ElementsAre(near(quarter)));
+}
+
+// A held key ends with the song only where it plays a pattern, and latched keys never do.
+TEST(HostClock, endsPatternsWithTheSong) {
+    for (const auto& [runs, isLatched] : {std::pair{false, false}, {true, false}, {true, true}}) {
+        Host host;
+        host.press(60);
+        host.clock->setPatternsRun(runs);
+        host.clock->gateStateChanged(isLatched);
+        host.render(480);
+        host.isPlaying = false;
+        host.render(480);
+        const bool ends = runs && !isLatched;
+        EXPECT_EQ(host.getTimes(AMET_AllNotesOff).size(), ends ? 1u : 0u);
+        EXPECT_EQ(host.clock->isClockBlocked(), ends);
+    }
 }
 
 TEST(HostClock, startsWithTheFirstKeyInGateMode) {

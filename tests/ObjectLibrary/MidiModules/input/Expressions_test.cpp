@@ -57,6 +57,7 @@ public:
                                   .value = value});
     }
     void wait() { engine_.playSilence(0.5); }
+    void reset() { engine_.afterPresetLoad(); }
 
     float getLane(uint32_t voice, const char* source) const {
         return voices_->getVoiceGlobals(voice).lane(engine_.findModSource(source))[15];
@@ -97,6 +98,12 @@ TEST(Expressions, MembersBendAndPressTheirNotesAlone) {
     EXPECT_EQ(instrument.getLane(0, "PitchW"), 0.5f);
     EXPECT_EQ(instrument.getLane(1, "PitchW"), 0.5f);
 
+    // Whoever loads a sound doesn't move the wheels.
+    instrument.reset();
+    instrument.note(60, 100, 1);
+    instrument.wait();
+    EXPECT_EQ(instrument.getLane(0, "PitchW"), 0.5f);
+
     instrument.set("MPE", "Status", 0);
     instrument.wait();
     EXPECT_EQ(instrument.getLane(0, "Pressure"), 0.0f);
@@ -124,6 +131,25 @@ TEST(Expressions, ControllersSayHowFarTheyBend) {
         instrument.wait();
         EXPECT_NEAR(instrument.getPitch(0), 60.0f + c.semitones, 1e-3f);
     }
+}
+
+TEST(Expressions, ControllersGoBackWhenTheyAreReset) {
+    Instrument instrument;
+    instrument.control(0, 64, 127);
+    instrument.control(0, 1, 127);
+    instrument.send(AMET_PitchBend, 0, 0, 1.0f);
+    instrument.note(60, 100);
+    instrument.note(60, 0);
+    instrument.send(AMET_Pressure, 0, -1, 1.0f);
+    instrument.wait();
+    EXPECT_TRUE(instrument.isGateOpen(0));
+    for (const char* const source : {"PitchW", "ModWhl", "Pressure"})
+        EXPECT_EQ(instrument.getLane(0, source), 1.0f) << source;
+    instrument.control(0, 121, 0);
+    instrument.wait();
+    EXPECT_FALSE(instrument.isGateOpen(0));
+    for (const char* const source : {"PitchW", "ModWhl", "Pressure"})
+        EXPECT_EQ(instrument.getLane(0, source), 0.0f) << source;
 }
 
 TEST(Expressions, TheMastersPedalHoldsAllChannels) {

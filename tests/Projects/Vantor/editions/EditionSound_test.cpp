@@ -119,6 +119,46 @@ TEST(EditionSound, StartsASongWithoutAThump) {
     }
 }
 
+// The sound is the same as without the start, to the last bit.
+TEST(EditionSound, GoesOnWhenTheSongStarts) {
+    struct Case {
+        const char* what;
+        double pedal;  // seconds until it comes up
+        double key;
+    };
+    for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {
+        for (const Case& c : {Case{"key", 0.0, 1.0}, {"pedal", 1.0, 0.2}, {"tail", 0.0, 0.45}}) {
+            const auto hear = [&](bool starts) {
+                EditionPlayer player(edition);
+                player.addEvent(0.0, AMET_Sustain, 64.0f, c.pedal > 0.0 ? 127.0f : 0.0f);
+                player.play({{0.01, c.key, 57}});
+                player.render(0.5);
+                if (starts)
+                    player.engine.startSong();
+                player.render(0.3);
+                return player.outputs;
+            };
+            EXPECT_TRUE(hear(true) == hear(false)) << c.what;
+        }
+    }
+}
+
+// Each pass of a song sounds alike, whenever it was started.
+TEST(EditionSound, StartsTheLFOWithTheSongInSilence) {
+    for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {
+        const auto findLFO = [&](double pause) {
+            EditionPlayer player(edition);
+            player.play({{0.01, 0.1, 57}});
+            player.render(pause);
+            player.engine.startSong();
+            player.render(0.1);
+            const int32_t lane = player.engine.findModSource("LFO");
+            return player.engine.getGlobalData()->lane(lane)[0];
+        };
+        EXPECT_EQ(findLFO(12.0), findLFO(12.37));
+    }
+}
+
 // Outside voltages play the multi-output edition, and its further outputs carry its signals.
 TEST(EditionSound, IsPlayedByVoltages) {
     EditionPlayer player(Edition::vantor1M);
