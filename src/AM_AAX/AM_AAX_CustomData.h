@@ -32,6 +32,7 @@ private:
     std::string takeMessageTexts();
 
     bool takeState(std::string_view state);
+    bool takeRestoredState(std::string_view state);
     bool takeRegistration(std::string_view data);
     bool takeValue(AAX_CTypeID index, std::string_view data);
 

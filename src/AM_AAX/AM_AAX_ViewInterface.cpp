@@ -276,6 +276,10 @@ bool AM_AAX_ViewInterface::loadState(std::string_view state, uint32_t moduleId) 
     return isLoaded;
 }
 
+bool AM_AAX_ViewInterface::restoreState(std::string_view state) {
+    return send(AM_AAX_Data::restoredState, state);
+}
+
 // The host's settings file is a chunk whose header is big-endian and counts itself.
 std::string AM_AAX_ViewInterface::makeProgramFileImage() {
     const std::string state = getModuleStateInfo();

@@ -49,6 +49,7 @@ private:
     uint32_t countLoads() const override;
     std::string readState(uint32_t moduleId) override;
     bool loadState(std::string_view state, uint32_t moduleId) override;
+    bool restoreState(std::string_view state) override;
 
     // The channel; a failure gives nothing.
     template <class Record>

@@ -65,6 +65,11 @@ TEST_F(AaxEditorApart, ExchangesAModulesStateWhileTheHostSavesWholeOnes) {
     EXPECT_TRUE(view.setModuleStateInfo(ofFilter, filter));
     EXPECT_EQ(view.getParameterValue(cutoff), 20.0f);
 
+    const std::string whole = view.getModuleStateInfo();
+    view.view_setParameter(cutoff, 30.0f);
+    EXPECT_TRUE(view.undoEdit(whole));
+    EXPECT_EQ(view.getParameterValue(cutoff), 20.0f);
+
     const std::string file = view.makeProgramFileImage();
     EXPECT_EQ(file.substr(8, 16), "TVqzXk_1Xk_5tv-n");
     EXPECT_EQ(file.substr(56), view.getModuleStateInfo());

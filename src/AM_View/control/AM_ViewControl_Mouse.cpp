@@ -32,10 +32,13 @@ bool isPressedThroughAnother(const AM_ViewControl& control) {
 
 bool AM_ViewControl::pushParameterUndo(int number) {
     const AM_Port* port = getPort(number);
-    if (!port || !hasValueUndo(*port) || port->hasFlag(ParamFlag::undoesWholeState))
+    if (!port || !hasValueUndo(*port))
         return false;
-    viewMan_.history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndoPort>(
-        viewMan_, "Change Parameter", number, *this));
+    if (port->hasFlag(ParamFlag::undoesWholeState))
+        viewMan_.history().addUndoObject(std::make_unique<AM_ViewControl_StateUndo>(viewMan_));
+    else
+        viewMan_.history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndoPort>(
+            viewMan_, "Change Parameter", number, *this));
     return true;
 }
 

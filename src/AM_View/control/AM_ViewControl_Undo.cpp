@@ -67,9 +67,21 @@ bool AM_ViewControl_StateUndo::extendBy(const AM_ViewControl_StateUndo& next) {
     return true;
 }
 
+// What the engine has changed by itself since then comes back too, such as a recorded pattern. A
+// step of several records is undone one after the other, so that the present tells nothing there.
+void AM_ViewControl_StateUndo::undo() {
+    if (!getParent() && !getFirstChild())
+        captureAfter();
+    restore(before_);
+}
+
+// Within one sound only edits are taken back.
 void AM_ViewControl_StateUndo::restore(const Snapshot& snapshot) {
     AM_View_Interface& engine = viewMan_.getViewInterface();
-    engine.setModuleStateInfo(snapshot.state, mainPresetListName);
+    if (before_.preset.name == after_.preset.name)
+        engine.undoEdit(snapshot.state);
+    else
+        engine.setModuleStateInfo(snapshot.state, mainPresetListName);
     if (iPresetList* presets = engine.findModule(mainPresetListName))
         presets->setCurrentPresetName(snapshot.preset);
     viewMan_.clock().requestRefreshAll();

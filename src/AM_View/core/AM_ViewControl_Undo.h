@@ -51,7 +51,7 @@ public:
     bool captureAfter() override;
     // Takes in the change that has just followed; false when others lie between the two.
     bool extendBy(const AM_ViewControl_StateUndo& next);
-    void undo() override { restore(before_); }
+    void undo() override;
     void redo() override { restore(after_); }
 
 private:

@@ -174,7 +174,15 @@ std::string AM_Base_View_Interface::readState(uint32_t moduleId) {
 
 bool AM_Base_View_Interface::loadState(std::string_view state, uint32_t moduleId) {
     const ModuleSelection selection(engine_, moduleId);
-    if (!engine_.setStateInfo(state, LoadMode::preset))
+    return setState(state, LoadMode::preset);
+}
+
+bool AM_Base_View_Interface::restoreState(std::string_view state) {
+    return setState(state, LoadMode::undoneEdit);
+}
+
+bool AM_Base_View_Interface::setState(std::string_view state, LoadMode mode) {
+    if (!engine_.setStateInfo(state, mode))
         return false;
     engine_.sendHostNotification(AM_HostNotification::valuesChanged, 0);
     engine_.sendHostNotification(AM_HostNotification::stateChanged, 0);

@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+enum class LoadMode : uint8_t;
+
 // Without host calls it is the interface of an editor that has the engine to itself.
 class AM_Base_View_Interface : public AM_View_Interface {
 public:
@@ -36,8 +38,10 @@ protected:
     std::string takeReplacedState() override;
     std::string readState(uint32_t moduleId) override;
     bool loadState(std::string_view state, uint32_t moduleId) override;
+    bool restoreState(std::string_view state) override;
 
 private:
+    bool setState(std::string_view state, LoadMode mode);
     bool mayRead(const ParamInfo& info) const;
     AM_PortValue copyBlock(const ParamInfo& info) const;
     void writeNumber(const ParamInfo& info, float value);

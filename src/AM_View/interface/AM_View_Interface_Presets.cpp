@@ -123,6 +123,14 @@ bool AM_View_Interface::setModuleStateInfo(std::string_view state, std::string_v
     return true;
 }
 
+bool AM_View_Interface::undoEdit(std::string_view state) {
+    if (!restoreState(state))
+        return false;
+    if (isLive())
+        showLoadedState();
+    return true;
+}
+
 std::string AM_View_Interface::makeProgramFileImage() {
     const std::string state = getModuleStateInfo();
     if (state.empty())

@@ -53,21 +53,23 @@ std::string_view AM_AudioMan::fetchStateInfo() {
 }
 
 // Muted and without running modules from the first line to the last, also when a parameter of the
-// text loads a text of its own.
+// text loads a text of its own. What keeps playing is neither muted nor reset.
 class AM_AudioMan::StateLoadScope {
 public:
-    explicit StateLoadScope(AM_AudioMan& manager)
-        : manager_(manager), isOuter_(!manager.stateLoading_.exchange(true)) {
-        if (isOuter_)
-            hasBegun_ = manager_.beginPresetLoad();
-        else
+    explicit StateLoadScope(AM_AudioMan& manager, bool keepsPlaying = false)
+        : manager_(manager),
+          isOuter_(!manager.stateLoading_.exchange(true)),
+          keepsPlaying_(keepsPlaying) {
+        if (!isOuter_)
             AM_STD::trace("ALERT: setStateInfo interrupts setStateInfo");
+        else if (!keepsPlaying_)
+            hasBegun_ = manager_.beginPresetLoad();
     }
     ~StateLoadScope() {
         if (!isOuter_)
             return;
         manager_.stateLoading_ = false;
-        if (hasBegun_)
+        if (hasBegun_ && !keepsPlaying_)
             manager_.endPresetLoad();
     }
     bool hasBegun() const { return hasBegun_; }
@@ -77,6 +79,7 @@ public:
 private:
     AM_AudioMan& manager_;
     const bool isOuter_;
+    const bool keepsPlaying_;
     bool hasBegun_ = true;
 };
 
@@ -89,7 +92,7 @@ bool AM_AudioMan::setStateInfo(std::string_view text, LoadMode mode) {
     applyWaitingChanges();
     if (renderGate_ == RenderGate::rendering)
         AM_STD::trace("ALERT PRESET INTERRUPTS RENDER");
-    const StateLoadScope load(*this);
+    const StateLoadScope load(*this, parameterManager_->keepsPlaying(mode));
     if (!load.hasBegun())
         return false;
     parameters_->parseSetting(copy, mode);

@@ -345,8 +345,8 @@ public:
     // Loads a preset file by its extension; false when it could not be read.
     bool loadPreset(const std::filesystem::path& file);
 
-    // Around every load: the output is muted and no module runs in between. The first returns when
-    // the running block has ended; false when it doesn't end, and then nothing may be loaded.
+    // Around each new sound: the output is muted and no module runs in between. The first returns
+    // when the running block has ended; false when it doesn't end, and then nothing may be loaded.
     bool beginPresetLoad();
     void endPresetLoad();
 

@@ -41,12 +41,18 @@ AM_ParaMan::AM_ParaMan(AM_AudioMan* owner, uint32_t numAxes, uint32_t targetsPer
 
 AM_ParaMan::~AM_ParaMan() = default;
 
-AM_ParaMan::LoadScope::LoadScope(AM_ParaMan& manager) : manager_(manager) {
+AM_ParaMan::LoadScope::LoadScope(AM_ParaMan& manager, bool glides)
+    : manager_(manager), glides_(glides) {
     ++manager_.numLoads_;
+    if (!glides_)
+        ++manager_.numJumpingLoads_;
 }
 
 AM_ParaMan::LoadScope::~LoadScope() {
-    manager_.skipRamps();
+    if (!glides_) {
+        --manager_.numJumpingLoads_;
+        manager_.skipRamps();
+    }
     ++manager_.numFinishedLoads_;
     if (--manager_.numLoads_ == 0)
         manager_.refreshSourceUse();
@@ -88,7 +94,7 @@ void AM_ParaMan::setParam(int32_t index, float value, bool immediate) {
         !isPossibleTarget(info.moduleParamIndex, value))
         value = -1.0f;
 
-    values_.set(index, value, immediate || isReadingPreset());
+    values_.set(index, value, immediate || numJumpingLoads_.load(std::memory_order_relaxed) != 0);
     if (values_.hasFlag(index, ParamFlag::notifiesModule) || !values_.getPointer(index))
         module.setParameter(info.moduleParamIndex, value);
     // A circuit's switches decide whose selectors count.

@@ -42,6 +42,7 @@ enum class LoadMode : uint8_t {
     preset = 0,        // locked parameters and instance settings keep their values
     fullState = 1,     // everything, locks included
     modulePreset = 2,  // into the selected module
+    undoneEdit = 3,    // as a preset, of the sound that is there
 };
 
 // Where the audio manager sends state texts and values.
@@ -158,6 +159,9 @@ public:
 
     void parseSetting(std::string_view text, LoadMode mode) override;
     bool isReadingPreset() const { return numLoads_.load(std::memory_order_relaxed) != 0; }
+    // A preset of the selected module, and an undone edit, change the sound as a hand at the knobs
+    // does: what plays goes on.
+    bool keepsPlaying(LoadMode mode) const;
     // Grows with every text or snapshot that has been read. Any thread.
     uint32_t countLoads() const { return numFinishedLoads_.load(std::memory_order_relaxed); }
     // Whether the reader takes the developers' lines that begin with "!".
@@ -194,16 +198,18 @@ private:
     friend class PresetReader;
     friend class PresetWriter;  // AM_ParaMan_Write.cpp
 
-    // While one lives, no change glides and "PFile" isn't announced to the host.
+    // While one lives, "PFile" isn't announced to the host, and no change glides out of a sound
+    // that is replaced.
     class LoadScope {
     public:
-        explicit LoadScope(AM_ParaMan& manager);
+        explicit LoadScope(AM_ParaMan& manager, bool glides = false);
         ~LoadScope();
         LoadScope(const LoadScope&) = delete;
         LoadScope& operator=(const LoadScope&) = delete;
 
     private:
         AM_ParaMan& manager_;
+        const bool glides_;
     };
 
     // Building the table, in this order (AM_ParaMan_Table.cpp)
@@ -261,6 +267,7 @@ private:
     std::atomic<uint64_t> sourcesAlwaysUsed_{0};
     std::atomic<uint32_t> sourceUseRequests_{0};
     std::atomic<int32_t> numLoads_{0};
+    std::atomic<int32_t> numJumpingLoads_{0};  // those without glides
     std::atomic<uint32_t> numFinishedLoads_{0};
 
     // The core module

@@ -74,6 +74,11 @@ void AM_ParaMan::receiveMessage(AM_Object* sender, AM_Message message) {
     AM_ParameterInterface::receiveMessage(sender, message);
 }
 
+bool AM_ParaMan::keepsPlaying(LoadMode mode) const {
+    return mode == LoadMode::undoneEdit ||
+           (mode == LoadMode::preset && getCoreValue(CoreParameter::selectedModule) != 0);
+}
+
 void AM_ParaMan::setPresetVersion(uint32_t version, bool quiet) {
     const bool isNew = std::exchange(globals_->presetVersion, version) != version;
     if (!quiet && isNew)

@@ -47,7 +47,8 @@ PresetReader::PresetReader(AM_ParaMan& manager, LoadMode mode)
       mode_(mode),
       selected_(manager.getCoreValue(CoreParameter::selectedModule)),
       isWhole_(selected_ == 0 && mode != LoadMode::modulePreset),
-      defaults_(isWhole_ ? Defaults::undecided : Defaults::keep) {}
+      keepsPlaying_(manager.keepsPlaying(mode)),
+      defaults_(isWhole_ && !keepsPlaying_ ? Defaults::undecided : Defaults::keep) {}
 
 PresetReader::~PresetReader() = default;
 
@@ -56,7 +57,7 @@ void PresetReader::read(std::string_view text) {
         AM_STD::trace("stateInfoLevel exceeds limit");
         return;
     }
-    const AM_ParaMan::LoadScope scope(manager_);
+    const AM_ParaMan::LoadScope scope(manager_, keepsPlaying_);
     const int32_t outerModule = std::exchange(manager_.currentModule_, -1);
     manager_.sendMessage(0, AM_Message_PresetLoading{.revision = 0});
 

@@ -81,6 +81,7 @@ private:
     void applyTarget(const ParamInfo& info, std::string_view text);
     void applyComplex(const ParamInfo& info, std::string_view text);
     void applyCharacters(const ParamInfo& info, std::string_view text);
+    void applyBytes(const ParamInfo& info, std::span<const std::byte> data);
     void applyNumber(const ParamInfo& info, float value);
 
     AM_ParaMan& manager_;
@@ -88,6 +89,7 @@ private:
     const LoadMode mode_;
     const int32_t selected_;  // the module that the preset is for; 0 for a whole preset
     const bool isWhole_;
+    const bool keepsPlaying_;  // then nothing is set that is the same already
 
     Defaults defaults_;
     SourceMap sources_;

@@ -6,6 +6,7 @@
 #include "AudioModulesFrame/parameters/AM_PresetReader.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 // Presets mostly keep the order of the table, so the search goes on behind the last match.
@@ -61,11 +62,15 @@ void PresetReader::applyText(const ParamInfo& info, std::string_view text) {
     }
 }
 
+// An edit that is undone leaves the others as they are, though texts hold two decimals only.
 void PresetReader::applyNumber(const ParamInfo& info, float value) {
+    constexpr float roundingError = 0.00501f;
     const int32_t index = info.ParamID;
-    if (value == manager_.getParameterValue(index))
+    const float present = manager_.getParameterValue(index);
+    if (value == present ||
+        (mode_ == LoadMode::undoneEdit && std::abs(value - present) < roundingError))
         return;
-    manager_.setParam(index, value, true);
+    manager_.setParam(index, value, !keepsPlaying_);
     owner_.sendHostNotification(AM_HostNotification::parameterChanged, index);
 }
 
@@ -142,14 +147,22 @@ void PresetReader::applyComplex(const ParamInfo& info, std::string_view text) {
     else if (info.complexType == ComplexType::text)
         applyCharacters(info, {reinterpret_cast<const char*>(data.data()), data.size()});
     else
-        manager_.setParameterValueComplex(info.ParamID, data.data(),
-                                          static_cast<uint32_t>(data.size()));
+        applyBytes(info, data);
 }
 
 // Up to the first zero, and what fits.
 void PresetReader::applyCharacters(const ParamInfo& info, std::string_view text) {
     const size_t room = std::max(static_cast<size_t>(info.maxValue), size_t{1}) - 1;
     const std::string fitting(AM_STD::cutAtCharacter(text.substr(0, text.find('\0')), room));
-    manager_.setParameterValueComplex(info.ParamID, fitting.c_str(),
-                                      static_cast<uint32_t>(fitting.size() + 1));
+    applyBytes(info, std::as_bytes(std::span(fitting.c_str(), fitting.size() + 1)));
+}
+
+// Modules load a wavetable or a curve anew whenever it is set.
+void PresetReader::applyBytes(const ParamInfo& info, std::span<const std::byte> data) {
+    const std::span<const std::byte> present = manager_.getParameterValueComplex(info.ParamID);
+    const bool isThere =
+        data.size() <= present.size() && std::ranges::equal(data, present.first(data.size()));
+    if (!keepsPlaying_ || !isThere)
+        manager_.setParameterValueComplex(info.ParamID, data.data(),
+                                          static_cast<uint32_t>(data.size()));
 }

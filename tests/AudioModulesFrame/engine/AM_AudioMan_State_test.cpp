@@ -42,6 +42,20 @@ TEST(State, IsHandedOverInTwoSteps) {
     EXPECT_THROW(instance.getStateInfo(), std::runtime_error);
 }
 
+// Though the text rounds it, the pitch isn't touched.
+TEST(State, AnUndoneEditSetsOnlyWhatDiffers) {
+    const TestEdition edition("UndoneEdit");
+    EditionInstance instance(edition);
+    instance.set("Pitch", 33.333f);
+    const std::string before = instance.getStateInfo();
+    instance.set("Steps", 3.0f);
+    instance.notifications.clear();
+    EXPECT_TRUE(instance.setStateInfo(before, LoadMode::undoneEdit));
+    EXPECT_EQ(instance.get("Steps"), 0.0f);
+    EXPECT_EQ(instance.get("Pitch"), 33.333f);
+    EXPECT_EQ(instance.countNotifications(AM_HostNotification::parameterChanged), 1);
+}
+
 TEST(State, HasANameForItsPreset) {
     PresetInstance instance;
     const auto nameOf = [&](const char* file, size_t size = 64) {
@@ -98,7 +112,8 @@ TEST(State, LoadsWhileTheInstancePlays) {
         }
     });
     for (int i = 0; i < 60; ++i) {
-        instance.load(text, i % 2 == 0 ? LoadMode::preset : LoadMode::fullState);
+        constexpr LoadMode modes[] = {LoadMode::preset, LoadMode::fullState, LoadMode::undoneEdit};
+        instance.load(text, modes[i % 3]);
         instance.getStateInfo();
         const int before = numBlocks;
         while (numBlocks < before + 6)

@@ -108,10 +108,18 @@ std::string AM_View_PresetSaver::getCopiedModule() const {
     return module ? module->shortName : listName_;
 }
 
+// A pattern has buttons of its own, which use the clipboard: what is copied here is there too.
 void AM_View_PresetSaver::copy() {
-    std::string state = viewInterface().getModuleStateInfo(getCopiedModule());
+    AM_View_Interface& engine = viewInterface();
+    std::string state = engine.getModuleStateInfo(getCopiedModule());
     if (!state.empty())
         presetCopyBuffer = {modulePresetFolderName(listName_), shownText_, std::move(state)};
+    const ModuleInfo* module = engine.findModuleRecord(getCopiedModule());
+    if (const ParamInfo* button =
+            module ? engine.findParameterByName(module->shortName, "Copy") : nullptr) {
+        engine.view_setParameter(button->ParamID, button->maxValue);
+        engine.view_setParameter(button->ParamID, button->minValue);
+    }
 }
 
 bool AM_View_PresetSaver::canPaste() const {

@@ -131,6 +131,7 @@ void Vantor_HostClock::process(uint32_t first, uint32_t count, circuitModule& re
     writePhase(first, count, globals);
     sendEdges(start, numSamples);
     position_ += numSamples * quartersPerSample_;
+    nextQuarter_ += numSamples * quartersPerSample_;
     meter_.advance(numSamples, globals.sampleRate);
 }
 
@@ -149,6 +150,8 @@ void Vantor_HostClock::followTransport(const globalData& globals, uint32_t lastS
     const bool isGated = isGateMode();
     const bool starts = isPlaying && !wasPlaying;
     const bool restarts = std::exchange(wasGateMode_, isGated) != isGated || starts;
+    const double ahead =
+        globals.currentQuarter - std::exchange(nextQuarter_, globals.currentQuarter);
     if (!isBlocked_)  // hosts that don't play may ask for odd lengths
         blockSizes_.observe(globals.hostBlockSamples, globals.sampleRate);
     if (wasPlaying && !isPlaying && endsWithSong())
@@ -167,6 +170,8 @@ void Vantor_HostClock::followTransport(const globalData& globals, uint32_t lastS
         followSong(globals, restarts);
     } else if (restarts && !restart_) {
         restart_ = 0;
+    } else if (isPlaying && !isJump(ahead)) {
+        position_ += ahead;
     }
     if (restart_) {
         closeGate(*restart_);
@@ -187,14 +192,20 @@ void Vantor_HostClock::stopWithSong(uint32_t lastSample) {
     send(AMET_AllNotesOff, lastSample);
 }
 
+// A tempo that changes shows in the song's position, and only with the host's next block: many
+// hosts tell the first tempo of a ramp all along.
+bool Vantor_HostClock::isJump(double quarters) const {
+    constexpr double smallestJump = 0.1;
+    return std::abs(quarters) > std::max(smallestJump, previousBlock_ * quartersPerSample_);
+}
+
 void Vantor_HostClock::followSong(const globalData& globals, bool restarts) {
-    constexpr double smallestJump = 0.1;  // quarters
-    constexpr double samePhase = 0.125;   // ticks
+    constexpr double samePhase = 0.125;  // ticks
     const auto getPosition = [&] {
         return globals.currentQuarter - anchor_ - tickDelay * quartersPerSample_;
     };
     const double expected = std::exchange(position_, getPosition());
-    if (!restarts && std::abs(position_ - expected) <= smallestJump)
+    if (!restarts && !isJump(position_ - expected))
         return;
 
     anchor_ = findAnchor(globals, restarts);

@@ -47,6 +47,7 @@ private:
     void setRate(int32_t rate, uint32_t offset);
     void followTransport(const globalData& globals, uint32_t lastSample);
     void stopWithSong(uint32_t lastSample);
+    bool isJump(double quarters) const;
     void followSong(const globalData& globals, bool restarts);
     double findAnchor(const globalData& globals, bool restarts) const;
     void joinGrid();
@@ -73,7 +74,8 @@ private:
     int32_t rate_ = -1;
     double ticksPerQuarter_ = 1.0;
     double quartersPerSample_ = 0.0;
-    double anchor_ = 0.0;     // where in the song tick 0 lies, in quarters
-    double position_ = 0.0;   // quarters since tick 0
-    double lastEdge_ = -1.0;  // tick k rises with edge 2k and falls with the next
+    double anchor_ = 0.0;       // where in the song tick 0 lies, in quarters
+    double position_ = 0.0;     // quarters since tick 0
+    double lastEdge_ = -1.0;    // tick k rises with edge 2k and falls with the next
+    double nextQuarter_ = 0.0;  // where the song comes to if it keeps its tempo
 };

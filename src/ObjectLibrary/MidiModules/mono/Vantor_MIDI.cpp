@@ -157,8 +157,11 @@ void Vantor_MIDI::setParameter(uint32_t index, float value) {
 }
 
 void Vantor_MIDI::handleRequest(uint32_t request, int32_t value) {
-    if (request == requestGateEnd) {
-        voice_.closeGate();
+    if (request == requestGateEnd) {  // a key that is down goes on without repeats
+        if (isRepeating() || isSequencerPlaying() || keyboard_.getNumKeysDown() == 0)
+            voice_.closeGate();
+        else if (voice_.getGate() == 0.0f)
+            voice_.openGate();
         return;
     }
     AbstractKeyPriority* const priorities[] = {&lastNote_, &highestNote_, &lowestNote_};

@@ -105,6 +105,7 @@ private:
     void returnToHeldKey();
     void allNotesOff();
     void startPatterns();
+    void startArpeggio(const Note& note);
     void record(int key, int velocity);
     Note choosePriorityNote() const;
     void setStepNote(const Note& note);
@@ -124,7 +125,10 @@ private:
     bool playSequencerStep();
     void endStep();
     void followSwitches();
+    void playHeldKeys();
+    void soundHeldKey();
     void stopArpeggiatorInTime(float seconds);
+    void stopArpeggiator();
 
     // Signals (Vantor_MIDI.cpp)
     double findTargetPitch() const;
@@ -153,6 +157,7 @@ private:
     LowestNotePriority lowestNote_;
     AbstractKeyPriority* priority_ = &lastNote_;
     Note nextKey_;  // takes over once all events of the sample are in
+    Note heldKey_;  // that sounds without arpeggio and pattern, while any key is held
 
     MonoVoice voice_;
     int key_ = 36;                     // that sounds, or the note of the sequencer's step
@@ -161,7 +166,6 @@ private:
     bool hasKeyToRepeat_ = false;      // also after its release, until the host ends all notes
     bool firstStepPlayed_ = false;     // the first key's, in place of the next clock edge
     float arpeggiatorOffTime_ = 0.0f;  // seconds since it was switched off
-    bool stopsPatterns_ = false;       // at the start of the next chunk
 
     float pressure_ = 0.0f;
     float pressureTarget_ = 0.0f;

@@ -112,31 +112,39 @@ void Vantor_MIDI::noteOn(const Note& note) {
     nextKey_ = {};
     keyboard_.onKeyDown(note.key, velocity);
     priority_->noteOn(note.key, note.velocity);
+    heldKey_ = choosePriorityNote();
     hasKeyToRepeat_ = true;
     if (isFirst)
         startPatterns();
 
     if (isArpeggiating()) {
         keyboard_.latchKey(note.key, velocity);
-        if (isFirst) {
-            arpeggiator_->restart();
-            arpeggiator_->onClockTick();
-            firstStepPlayed_ = true;
-            if (!isSequencerPlaying())
-                setStepNote(note);
-            record(note.key, velocity);
-        }
+        if (isFirst)
+            startArpeggio(note);
     } else if (!isSequencerPlaying()) {
         record(note.key, velocity);
-        setStepNote(choosePriorityNote());
+        setStepNote(heldKey_);
     }
     if (isSequencerPlaying())
         transposeKey_ = note.key;
 }
 
+// Its first note sounds at once, and the clock's next edge doesn't move it on.
+void Vantor_MIDI::startArpeggio(const Note& note) {
+    arpeggiator_->restart();
+    arpeggiator_->onClockTick();
+    firstStepPlayed_ = true;
+    if (!isSequencerPlaying())
+        setStepNote(note);
+    record(note.key, toMidiVelocity(note.velocity));
+}
+
+// Until another key transposes the pattern, it plays as it was recorded.
 void Vantor_MIDI::record(int key, int velocity) {
-    if (isSequencerRecording())
-        sequencer_->onNoteOn(toRecordableKey(key), velocity, Vantor_Sequencer::StepType::noteOn);
+    if (!isSequencerRecording())
+        return;
+    sequencer_->onNoteOn(toRecordableKey(key), velocity, Vantor_Sequencer::StepType::noteOn);
+    transposeKey_ = sequencer_->getRecordedRoot();
 }
 
 // A phrase begins: arpeggio, pattern and LFO begin with it.
@@ -155,6 +163,9 @@ void Vantor_MIDI::startPatterns() {
 void Vantor_MIDI::noteOff(int note) {
     keyboard_.onKeyRelease(note);
     priority_->noteOff(note);
+    const Note next = choosePriorityNote();
+    if (next.key != AM_Keyboard::none)
+        heldKey_ = next;
     const bool isLast = keyboard_.getNumKeysDown() == 0;
     if (isSequencerPlaying()) {
         if (isLast && sequencer_->isGated())
@@ -164,9 +175,8 @@ void Vantor_MIDI::noteOff(int note) {
     } else if (isLast) {
         if (isArpeggiating() || !isRepeating())  // else the clock closes it
             voice_.closeGate();
-    } else if (!isArpeggiating()) {
-        if (const Note next = choosePriorityNote(); next.key != AM_Keyboard::none)
-            nextKey_ = next;
+    } else if (!isArpeggiating() && next.key != AM_Keyboard::none) {
+        nextKey_ = next;
     }
     // The next keys join those that are latched, but aren't latched themselves.
     if (arpeggiator_ && arpeggiator_->isLatching() && keyboard_.getNumLatchedKeys() != 0 &&

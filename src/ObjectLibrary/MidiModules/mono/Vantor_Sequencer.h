@@ -40,6 +40,8 @@ public:
 
     // Records a step; ignored unless recording.
     void onNoteOn(int key, int velocity, StepType type);
+    // The first key of the recording, which plays it as it was; 0 when the root stays as it is.
+    int getRecordedRoot() const { return recordedRoot_; }
 
     // Whether it happened since the last call.
     bool takeStatusChanged() { return take(statusChanged_); }
@@ -54,7 +56,7 @@ public:
 
 private:
     enum class Status : int32_t { play, off, record };
-    static constexpr int noRoot = -1;
+    static constexpr int noRoot = 0;
 
     static bool take(bool& flag);
 
@@ -71,7 +73,9 @@ private:
     std::array<Vantor_SequencerTrack*, 2> tracks_;  // children
     uint32_t currentTrack_ = 0;
     uint32_t selectedTrack_ = 0;  // follows the current one when its pattern has ended
-    int recordedRoot_ = noRoot;   // the first key of the recording
+    int recordedRoot_ = noRoot;
+    int recordedShift_ = 0;  // semitones from that key to the pattern's root, and so of all keys
+    Status startedStatus_ = Status::off;
     bool restartPending_ = true;
     bool statusChanged_ = false;
     bool rootChanged_ = false;

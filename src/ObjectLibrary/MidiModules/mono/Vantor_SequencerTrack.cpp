@@ -105,8 +105,9 @@ void* Vantor_SequencerTrack::getParameterPointer(uint32_t index) {
     return index < copy ? AM_AudioObject::getParameterPointer(index) : nullptr;
 }
 
-// The first tick leads to the first step.
-void Vantor_SequencerTrack::reset() {
+// The first tick leads to the first step. A reset of the engine leaves the place to the sequencer:
+// hosts ask for one when they begin to play, and a recording goes on then.
+void Vantor_SequencerTrack::initialize() {
     setStepIndex(getNumSteps() - 1);
 }
 
@@ -155,14 +156,16 @@ int Vantor_SequencerTrack::getTransposeRoot() {
     return getInteger(transposeRoot);
 }
 
-void Vantor_SequencerTrack::setTransposeRoot(int key) {
+int Vantor_SequencerTrack::setTransposeRoot(int key) {
     constexpr int octave = 12;
     const ParamInfo& range = getParameters()[transposeRoot];
-    while (key > static_cast<int>(range.maxValue))
-        key -= octave;
-    while (key < static_cast<int>(range.minValue))
-        key += octave;
-    setParameterValue(transposeRoot, static_cast<float>(key), true);
+    int root = key;
+    while (root > static_cast<int>(range.maxValue))
+        root -= octave;
+    while (root < static_cast<int>(range.minValue))
+        root += octave;
+    setParameterValue(transposeRoot, static_cast<float>(root), true);
+    return root - key;
 }
 
 // --- Buttons

@@ -33,12 +33,11 @@ public:
     void setStepValues(int index, int key, int velocity, StepType type);
     // The key that plays the pattern as it was recorded.
     int getTransposeRoot();
-    // Keys beyond the parameter's range move by octaves.
-    void setTransposeRoot(int key);
+    // Keys beyond the parameter's range move by octaves. Returns by how many semitones.
+    int setTransposeRoot(int key);
 
     void* getParameterPointer(uint32_t index) override;
-    void initialize() override { reset(); }
-    void reset() override;
+    void initialize() override;
     void handleRequest(uint32_t request, int32_t value) override;
 
     // The pattern's buttons; any thread but the audio thread, as for messages from the editor.

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <optional>
 #include <random>
 
 namespace HostClock_test {
@@ -40,7 +41,7 @@ public:
 
     void render(int samples) {
         globalData& globals = *getGlobalData();
-        globals.tempo = tempo;
+        globals.tempo = toldTempo.value_or(tempo);
         setCurrentQuarter(globals, position, std::floor(position / 4.0) * 4.0, isPlaying);
         globals.hostBlockSamples = samples;
         AM_AudioMan::render();
@@ -82,6 +83,7 @@ public:
     SampleCounter* counter = nullptr;
     double position = 0.0;
     double tempo = 120.0;
+    std::optional<double> toldTempo;  // where it isn't that of the song
     bool isPlaying = true;
 };
 
@@ -185,6 +187,30 @@ TEST(HostClock, keepsTheGridWhenTempoOrRateChange) {
     EXPECT_THAT(host.getIntervals(AMET_ClockRisingEdge),
                 ElementsAre(near(quarter), near(quarter), near(3 * quarter / 4), near(quarter / 2),
                             near(quarter / 2), near(quarter / 4)));
+}
+
+// Many hosts tell the tempo at a ramp's start all along.
+TEST(HostClock, staysWithTheSongInATempoRamp) {
+    for (const bool startsWithKey : {false, true}) {
+        for (const int blockSize : {64, 1024, 8192}) {
+            SCOPED_TRACE(testing::Message() << startsWithKey << " " << blockSize);
+            Host host("unknown", "1/16");
+            host.clock->setGateMode(startsWithKey);
+            host.toldTempo = host.tempo;
+            host.press(60);
+            while (host.position < 16.0) {
+                host.tempo = 120.0 + 5.0 * host.position;
+                host.render(blockSize);
+            }
+            host.tempo = 60.0;
+            while (host.position < 24.0)
+                host.render(blockSize);
+            const double tickLength = 0.25;
+            EXPECT_NEAR(static_cast<double>(host.getTimes(AMET_ClockRisingEdge).size()),
+                        host.position / tickLength, 2.0);
+            EXPECT_THAT(host.getTimes(AMET_ClockReset), testing::SizeIs(1));
+        }
+    }
 }
 
 TEST(HostClock, waitsForAKeyAfterTheSongHasStopped) {

@@ -79,6 +79,7 @@ TEST_F(SequencerTest, playsPatternsToTheirEnd) {
     EXPECT_THAT(tick(6), ElementsAre(61, 50, 51, 52, 60, 61));
     sequencer->requestRestart();
     EXPECT_THAT(tick(6), ElementsAre(50, 51, 52, 60, 61, 50));
+    set("Seq", "Status", play);  // again, as hosts do
     set("SeqA", "NumStps", 1);
     EXPECT_THAT(tick(3), ElementsAre(60, 61, 50));
 }
@@ -92,8 +93,8 @@ TEST_F(SequencerTest, recordsKeysAndRests) {
     sequencer->onNoteOn(74, 100, StepType::noteOn);
     sequencer->onNoteOn(90, 50, StepType::tied);
     renderChunk();
-    EXPECT_THAT(getKeys("Seq1"), ElementsAre(48, 74, 84));
-    EXPECT_EQ(get("Seq1", "TrsRoot"), 50) << "the first key, octaves below";
+    EXPECT_THAT(getKeys("Seq1"), ElementsAre(48, 50, 66));
+    EXPECT_EQ(get("Seq1", "TrsRoot"), 50) << "the first key, octaves below, as all are";
     EXPECT_EQ(get("Seq1", "Type1"), static_cast<int>(StepType::rest));
     EXPECT_EQ(get("Seq1", "Velo3"), 50);
     EXPECT_EQ(get("Seq1", "Type3"), static_cast<int>(StepType::tied));

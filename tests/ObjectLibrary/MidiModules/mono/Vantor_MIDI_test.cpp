@@ -233,7 +233,13 @@ TEST(MonoKeyboard, ArpeggiatesHeldKeys) {
     EXPECT_THAT(instrument.getMelody(), ElementsAre(36, 60, 64, 67, 64, 60, 64, 67, 64));
     EXPECT_EQ(instrument.countTriggers(), 1);
     instrument.set("Status", 1, "Arp");
+    instrument.wait(0.2);
     instrument.wait(1.1);
+    EXPECT_THAT(instrument.getMelody(), ElementsAre(67));
+    EXPECT_TRUE(instrument.isGateOpen());
+    for (const int key : {60, 64, 67})
+        instrument.release(key);
+    instrument.wait();
     EXPECT_FALSE(instrument.isGateOpen());
 }
 
@@ -273,6 +279,59 @@ TEST(MonoKeyboard, PlaysThePatternAtTheKeysPitch) {
     EXPECT_EQ(instrument.countTriggers(), 6);
     instrument.release(50);
     instrument.wait();
+    EXPECT_FALSE(instrument.isGateOpen());
+}
+
+// As by automation on a beat on which keys are struck and let go.
+TEST(MonoKeyboard, KeysGoOnWhenThePatternIsSwitched) {
+    constexpr int play = 0, off = 1;
+    for (const bool isArpeggiating : {false, true}) {
+        SCOPED_TRACE(isArpeggiating);
+        Instrument instrument;
+        instrument.set("NumStps", 2, "Seq1");
+        instrument.set("Note2", 7, "Seq1");
+        instrument.set("Base", 19, "HCLK");  // 1/16: 8 in a second
+        if (isArpeggiating)
+            instrument.set("Status", 2, "Arp");
+        instrument.press(50);
+        instrument.press(60);
+        instrument.set("Status", play, "Seq");
+        instrument.wait(0.05);
+        instrument.wait(0.4);
+        EXPECT_GE(instrument.countTriggers(), 3);
+
+        instrument.release(50);
+        instrument.wait(0.2);
+        instrument.set("Status", off, "Seq");
+        instrument.wait();
+        EXPECT_TRUE(instrument.isGateOpen());
+        EXPECT_NEAR(instrument.getPitch(), 60.0f, 1e-3f);
+        instrument.release(60);
+        instrument.press(62);
+        instrument.set("Status", off, "Arp");
+        instrument.wait(1.5);
+        EXPECT_TRUE(instrument.isGateOpen());
+        EXPECT_NEAR(instrument.getPitch(), 62.0f, 1e-3f);
+        instrument.release(62);
+        instrument.wait();
+        EXPECT_FALSE(instrument.isGateOpen());
+    }
+}
+
+TEST(MonoKeyboard, NothingIsRepeatedBehindThePattern) {
+    Instrument instrument;
+    instrument.set("Base", 19, "HCLK");
+    instrument.set("SeMo", 0);  // the pattern plays without keys
+    instrument.set("Repeat", 1);
+    instrument.set("Status", 0, "Seq");
+    instrument.press(60);
+    instrument.release(60, 50);
+    instrument.wait(0.5);
+    EXPECT_GE(instrument.countTriggers(), 3);
+    instrument.set("Status", 1, "Seq");
+    instrument.wait();
+    instrument.wait(0.5);
+    EXPECT_EQ(instrument.countTriggers(), 0);
     EXPECT_FALSE(instrument.isGateOpen());
 }
 
@@ -337,9 +396,9 @@ constexpr Switch switches[] = {
     {"Arp", "Status", 3},   {"Seq", "Status", 3},     {"MIDI", "Repeat", 2}, {"MIDI", "keyPrio", 3},
     {"MIDI", "Trigger", 2}, {"CLKSRC", "srcModl", 2}, {"Arp", "Latch", 2},   {"MIDI", "SeMo", 2}};
 
-// Whatever is pressed, switched and let go in between: when all keys and pedals are up and nothing
-// is repeated, the gate closes.
-TEST(MonoKeyboard, LeavesNoNoteHanging) {
+// Whatever is pressed, switched and let go in between: keys that are down sound once all is
+// switched off, and when all keys and pedals are up and nothing is repeated, the gate closes.
+TEST(MonoKeyboard, LosesNoKeyAndLeavesNoNoteHanging) {
     std::minstd_rand random(1);
     const auto below = [&](int limit) { return static_cast<int>(random() % limit); };
     constexpr int numSwitches = 6;  // the others may keep notes for good
@@ -348,6 +407,7 @@ TEST(MonoKeyboard, LeavesNoNoteHanging) {
     for (int round = 0; round < 1000; ++round) {
         std::vector<std::pair<int, int>> held;
         uint32_t sample = 0;
+        bool hasEndedNotes = false;  // another priority does
         for (int step = 0; step < 40; ++step) {
             const int action = below(10);
             sample += static_cast<uint32_t>(below(20));
@@ -362,6 +422,7 @@ TEST(MonoKeyboard, LeavesNoNoteHanging) {
                 instrument.send(AMET_Sustain, below(2) ? 127 : 0, below(2));
             } else {
                 const Switch& chosen = switches[below(numSwitches)];
+                hasEndedNotes |= chosen.parameter == std::string_view("keyPrio");
                 instrument.set(chosen.parameter, static_cast<float>(below(chosen.numValues)),
                                chosen.module);
             }
@@ -370,12 +431,17 @@ TEST(MonoKeyboard, LeavesNoNoteHanging) {
                 sample = 0;
             }
         }
-        instrument.wait();
+        for (const char* const player : {"Arp", "Seq"})
+            instrument.set("Status", 1, player);
+        instrument.set("Repeat", 0);
+        instrument.wait(0.1);
+        if (!held.empty() && !hasEndedNotes) {
+            ASSERT_TRUE(instrument.isGateOpen()) << "round " << round;
+        }
         for (const auto& [key, channel] : held)
             instrument.release(key, 0, channel);
         for (int channel = 0; channel < 2; ++channel)
             instrument.send(AMET_Sustain, 0, channel);
-        instrument.set("Repeat", 0);
         instrument.wait(0.1);
         ASSERT_FALSE(instrument.isGateOpen()) << "round " << round;
     }
