@@ -1,5 +1,6 @@
 #include "AM_VST3/AM_VST3_ViewInterface.h"
 
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_VST3/AM_VST3_RunLoop.h"
 #include "AM_View/editor/AM_Hosted_View_Interface.h"
@@ -172,7 +173,11 @@ Steinberg::tresult AM_VST3_ViewInterface::onKeyDown(Steinberg::char16 key, int16
     if (!hosted_ || (named == 0 && (key == 0 || key > lastOfLatin1)))
         return Steinberg::kResultFalse;
     return okIf(AM_guardHostCall([&] {
-        const bool isUsed = hosted_->handleKey(named ? named : key, toEditorModifiers(modifiers));
+        // For a sign such as '+' it is the layout that has needed Shift.
+        const bool isSign = !named && !AM_STD::isLetter(key);
+        const unsigned held =
+            toEditorModifiers(static_cast<int16>(isSign ? modifiers & ~shiftKey : modifiers));
+        const bool isUsed = hosted_->handleKey(named ? named : key, held);
         if (isUsed)
             pressedKeys_.insert(named ? keyCode : key);
         return isUsed;

@@ -1,5 +1,6 @@
 // The skins that ship: complete, legible, and every control works its own parameter.
 #include "AM_View/Controls/captions/AM_View_Label.h"
+#include "AM_View/Controls/tables/AM_View_MidiAssignMenu.h"
 #include "AM_View/Controls/tables/AM_View_PreferencesMenu.h"
 #include "AM_View/core/AM_FontControl.h"
 #include "AM_View/core/AM_ViewOptions.h"
@@ -490,7 +491,8 @@ TEST(SkinSettings, DeleteAllAsksFirst) {
     ASSERT_TRUE(movesCutoff());
     rig.click("Settings");
     for (const bool deletes : {false, true}) {
-        rig.click("Text Delete all");
+        const auto& table = rig.control<AM_View_MidiAssignMenu>("MidiAssignMenu");
+        rig.click(table.getButtonBounds(AM_View_MidiAssignMenu::deleteAllButton).centre());
         ASSERT_TRUE(rig.control("Delete all question").isVisible());
         rig.click(deletes ? "Delete all" : "Keep all");
         rig.render();

@@ -20,12 +20,6 @@ constexpr float fineKeyStep = 0.01f;
 constexpr float coarseKeyStep = 10.0f;
 constexpr float evenCurve = 0.5f;
 
-struct TypedText {
-    AM_ControlRef<> control;
-    std::string text;
-};
-TypedText typedSoFar;
-
 bool isEnterKey(char32_t key, unsigned modifiers) {
     constexpr char32_t keypadEnter = 3;  // Ctrl-C has the same code
     return key == AM_Key::enter || (key == keypadEnter && !(modifiers & AM_Modifier::control));
@@ -43,7 +37,7 @@ bool isSignKey(char32_t key) {
     return key == '+' || key == '-';
 }
 
-std::optional<float> readTypedNumber(std::string_view text) {
+std::optional<float> readNumber(std::string_view text) {
     const std::string_view trimmed = AM_STD::trim(text);
     float number = 0.0f;
     const auto length = static_cast<std::size_t>(AM_STD::scanFloat(trimmed, number));
@@ -51,112 +45,196 @@ std::optional<float> readTypedNumber(std::string_view text) {
     return hasDigit && std::isfinite(number) ? std::optional(number) : std::nullopt;
 }
 
+// Pasted text may have a unit; what is typed counts only if it is a number from end to end.
+std::optional<float> readTypedNumber(std::string_view text) {
+    const bool isSlip =
+        text.find_first_not_of("-.0123456789") != text.npos || std::ranges::count(text, '.') > 1;
+    return isSlip ? std::nullopt : readNumber(text);
+}
+
+const AM_MenuRegistry::Item* findTypedName(const ValueNameList& names, std::string_view text) {
+    if (text.empty())
+        return nullptr;
+    if (const AM_MenuRegistry::Item* item = AM_MenuRegistry::findItem(names, text))
+        return item;
+    const std::optional<float> place = readTypedNumber(text);
+    return place ? names.findByValue(valueAsInt(*place)) : nullptr;
+}
+
+// Of a list, a row or a switch that has no registered names. There are none where they only repeat
+// the number.
+std::optional<ValueNameList> collectNames(const AM_ViewControl& control,
+                                          const ParamInfo& parameter) {
+    constexpr float longestList = 128.0f;
+    if (parameter.maxValue - parameter.minValue > longestList)
+        return std::nullopt;
+    ValueNameList names;
+    bool areNumbers = true;
+    int value = valueAsInt(parameter.minValue);
+    for (const ValueName& name : control.viewInterface().buildValueNameList(parameter)) {
+        areNumbers &= readNumber(name.text) == static_cast<float>(value);
+        names.items.push_back({value++, name.text});
+    }
+    return areNumbers ? std::nullopt : std::optional(std::move(names));
+}
+
 }  // namespace
 
+AM_ValueEntry::Typing AM_ValueEntry::typing_;
+
 void AM_ValueEntry::forget() {
-    typedSoFar = {};
+    typing_ = {};
 }
 
 bool AM_ValueEntry::handleKey(AM_ViewControl& control, char32_t key, unsigned modifiers) {
-    TypedText earlier = std::exchange(typedSoFar, {});
     const AM_Port* port = control.getPort(control.getFocusedPort());
     if (key == ' ' || !port || !port->isBoundTo(PortKind::typeable) ||
         port->hasFlag(ParamFlag::readOnly))
         return false;
 
-    AM_ValueEntry entry(control, *port, earlier.control == &control ? earlier.text : "");
-    if (key == AM_Key::escape && !entry.typed_.empty())
-        return entry.callOff();
-    if (port->isBoundTo(PortKind::target))
-        return entry.handleTargetKey(key, modifiers);
-    const ValueNameList* names = control.getValueNameList(port->number);
-    if (names && port->isBoundTo(PortKind::integer))
-        return entry.handleNameKey(*names, key, modifiers);
-    return entry.handleNumberKey(key, modifiers);
+    Typing earlier = std::exchange(typing_, {});
+    AM_ValueEntry entry(control, *port, earlier.control == &control ? earlier : Typing{});
+    bool isHandled = false;
+    if (key == AM_Key::escape && entry.earlier_.isOpen) {
+        isHandled = entry.callOff();
+    } else if (port->isBoundTo(PortKind::target)) {
+        isHandled = entry.handleTargetKey(key, modifiers);
+    } else {
+        const ValueNameList* names = nullptr;
+        std::optional<ValueNameList> ownNames;
+        if (port->isBoundTo(PortKind::integer)) {
+            names = control.getValueNameList(port->number);
+            if (!names && (ownNames = collectNames(control, *port->parameter)))
+                names = &*ownNames;
+        }
+        isHandled = entry.handleValueKey(names, key, modifiers);
+    }
+    if (!isHandled) {
+        typing_ = std::move(earlier);
+        typing_.minuses = 0;
+    }
+    return isHandled;
 }
 
-// ---- Numbers ----
+// ---- Numbers and names ----
 
-bool AM_ValueEntry::handleNumberKey(char32_t key, unsigned modifiers) {
-    if (isCopyKey(key, modifiers)) {
-        const AM_PortValue value = control_.getParameterValuePointer(port_);
-        return value && copy(AM_STD::toText("%f", value.number()));
-    }
-    if (isPasteKey(key, modifiers)) {
-        const std::optional<float> number = readTypedNumber(paste());
-        return number && send(*number);
-    }
-    if (isEnterKey(key, modifiers) && !typed_.empty())
-        return commitNumber();
-    if (isEnterKey(key, modifiers) || key == AM_Key::backspace)
-        return send(parameter_.defaultValue);
-    if ((key == '-' && !typed_.empty()) || (key == '+' && typed_.starts_with('-')))
-        return toggleSign();
-    if (isSignKey(key))
+bool AM_ValueEntry::handleValueKey(const ValueNameList* names, char32_t key, unsigned modifiers) {
+    if (isCopyKey(key, modifiers))
+        return copyValue(names);
+    if (isPasteKey(key, modifiers))
+        return pasteValue(names);
+    if (isEnterKey(key, modifiers))
+        return earlier_.isOpen ? commit(names) : send(parameter_.defaultValue);
+    if (key == AM_Key::backspace)
+        return earlier_.isOpen ? deleteCharacter(names) : send(parameter_.defaultValue);
+    if (isSignKey(key) && typed_.empty())
         return step(key, modifiers);
-    if (key != '.' && key != ',' && !AM_STD::isDigit(key))
+    if (key <= ' ' || key > '~' || modifiers & (AM_Modifier::control | AM_Modifier::alt))
         return false;
-    append(key == ',' ? '.' : static_cast<char>(key));
-    return keepTyping("Number", typed_);
-}
-
-bool AM_ValueEntry::commitNumber() {
-    if (const std::optional<float> number = readTypedNumber(typed_))
-        send(parameter_.isStoredAsInteger() ? std::trunc(*number) : *number);
-    return true;
-}
-
-bool AM_ValueEntry::toggleSign() {
-    typed_ = typed_.starts_with('-') ? typed_.substr(1) : '-' + typed_;
-    return keepTyping("Number", typed_);
+    const auto character = static_cast<char>(key);
+    return names ? typeName(*names, character) : typeNumber(character);
 }
 
 bool AM_ValueEntry::step(char32_t sign, unsigned modifiers) {
     const AM_PortValue value = control_.getParameterValuePointer(port_);
+    if (!value)
+        return false;
     float size = modifiers & AM_Modifier::control ? coarseKeyStep : 1.0f;
     if (modifiers & AM_Modifier::shift && !parameter_.isStoredAsInteger())
         size = fineKeyStep;
-    return value && send(value.number() + (sign == '+' ? size : -size));
+    const int minusesBefore = value.number() == earlier_.valueAfter ? earlier_.minuses : 0;
+    typing_ = {.control = &control_,
+               .minuses = sign == '-' ? minusesBefore + 1 : 0,
+               .valueBefore = value.number()};
+    send(value.number() + (sign == '+' ? size : -size));
+    typing_.valueAfter = control_.getParameterValuePointer(port_).number();
+    return true;
 }
 
-// ---- Values that have names ----
+// Unless the value has gone on since.
+bool AM_ValueEntry::followsMinus() const {
+    return earlier_.minuses == 1 &&
+           control_.getParameterValuePointer(port_).number() == earlier_.valueAfter;
+}
 
-bool AM_ValueEntry::handleNameKey(const ValueNameList& names, char32_t key, unsigned modifiers) {
-    const auto sendNamed = [&](std::string_view name) {
-        const AM_MenuRegistry::Item* item = AM_MenuRegistry::findItem(names, name);
-        return item && send(static_cast<float>(item->value));
-    };
-    if (isCopyKey(key, modifiers)) {
-        const auto* item =
-            names.findByValue(valueAsInt(control_.getParameterValuePointer(port_).number()));
-        return item && copy(item->name);
+// A letter among the figures is a slip, which Enter won't take for a number.
+bool AM_ValueEntry::typeNumber(char character) {
+    const bool isFigure = character == '.' || character == ',' || AM_STD::isDigit(character);
+    if (!isFigure && !earlier_.isOpen)
+        return false;
+    if (isFigure && followsMinus()) {
+        send(earlier_.valueBefore);
+        typed_ = "-";
     }
-    if (isPasteKey(key, modifiers)) {
-        const std::string name = paste();
-        return !name.empty() && sendNamed(name);
+    if (isSignKey(static_cast<char32_t>(character))) {
+        const bool isNegative = typed_.starts_with('-');
+        typed_.erase(0, isNegative);
+        if (character == '-' && !isNegative)
+            typed_.insert(0, 1, '-');
+    } else {
+        append(character == ',' ? '.' : character);
     }
-    if (isEnterKey(key, modifiers) && !typed_.empty()) {
-        sendNamed(typed_);
-        return true;
-    }
-    if (isSignKey(key) && typed_.empty())
-        return step(key, modifiers);
-    return key > ' ' && key <= '~' && typeName(names, static_cast<char>(key));
+    return showTyped(nullptr);
 }
 
 // A character that no name continues with starts a new one.
 bool AM_ValueEntry::typeName(const ValueNameList& names, char character) {
     if (!isSignKey(static_cast<char32_t>(character)))
         append(character);
-    const AM_MenuRegistry::Item* item = AM_MenuRegistry::findItem(names, typed_);
-    if (!item && typed_.size() > 1) {
+    if (!findTypedName(names, typed_))
         typed_ = character;
-        item = AM_MenuRegistry::findItem(names, typed_);
+    if (!findTypedName(names, typed_))
+        typed_.clear();
+    return showTyped(&names);
+}
+
+bool AM_ValueEntry::deleteCharacter(const ValueNameList* names) {
+    if (!typed_.empty())
+        typed_.pop_back();
+    return showTyped(names);
+}
+
+bool AM_ValueEntry::showTyped(const ValueNameList* names) {
+    typing_ = {.control = &control_, .text = typed_, .isOpen = true};
+    if (!names) {
+        show("Number", typed_);
+    } else {
+        const AM_MenuRegistry::Item* item = findTypedName(*names, typed_);
+        show("Value", item ? item->name : "?!?");
     }
-    if (item)
-        return keepTyping("Value", item->name);
-    show("Value", "?!?");
     return true;
+}
+
+// What fits nothing leaves the value as it is.
+bool AM_ValueEntry::commit(const ValueNameList* names) {
+    if (names) {
+        const AM_MenuRegistry::Item* item = findTypedName(*names, typed_);
+        return item ? send(static_cast<float>(item->value)) : callOff();
+    }
+    const std::optional<float> number = readTypedNumber(typed_);
+    if (!number)
+        return callOff();
+    return send(parameter_.isStoredAsInteger() ? std::trunc(*number) : *number);
+}
+
+bool AM_ValueEntry::copyValue(const ValueNameList* names) {
+    const AM_PortValue value = control_.getParameterValuePointer(port_);
+    if (!value)
+        return false;
+    if (!names)
+        return copy(AM_STD::toText("%f", value.number()));
+    const AM_MenuRegistry::Item* item = names->findByValue(valueAsInt(value.number()));
+    return item && copy(item->name);
+}
+
+bool AM_ValueEntry::pasteValue(const ValueNameList* names) {
+    const std::string text = paste();
+    if (names) {
+        const AM_MenuRegistry::Item* item = findTypedName(*names, text);
+        return item && send(static_cast<float>(item->value));
+    }
+    const std::optional<float> number = readNumber(text);
+    return number && send(*number);
 }
 
 // ---- Values that stand for another parameter, spelt "Module:Parameter" ----
@@ -189,17 +267,11 @@ bool AM_ValueEntry::pasteTarget() {
     return target && send(static_cast<float>(target->ParamID));
 }
 
-// ---- What all three share; true stands for a key that was handled ----
+// ---- What all share; true stands for a key that was handled ----
 
 void AM_ValueEntry::append(char character) {
     if (typed_.size() < longestEntry)
         typed_ += character;
-}
-
-bool AM_ValueEntry::keepTyping(std::string_view label, std::string_view shown) {
-    typedSoFar = {&control_, typed_};
-    show(label, shown);
-    return true;
 }
 
 void AM_ValueEntry::show(std::string_view label, std::string_view text) {

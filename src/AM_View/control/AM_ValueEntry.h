@@ -3,8 +3,9 @@
 
 #include "AM_View/core/AM_ViewControl.h"
 
-// One key for the focused port of one control. What has been typed lasts from one key to the next
-// as long as each continues it; there is one such text in the process, as there is one keyboard.
+// One key for the focused port of one control. What has been typed lasts until it is entered,
+// called off, or followed by a press or by a key that does something else; keys that the host gets
+// leave it alone. There is one such text in the process, as there is one keyboard.
 class AM_ValueEntry {
 public:
     // False when the key means nothing to the port.
@@ -13,25 +14,39 @@ public:
     static void forget();
 
 private:
-    AM_ValueEntry(AM_ViewControl& control, const AM_Port& port, std::string typed)
+    struct Typing {
+        AM_ControlRef<> control;
+        std::string text = {};
+        bool isOpen = false;  // also once all that was typed has been deleted
+        // "-" steps down at once, yet a single one may begin a negative number.
+        int minuses = 0;
+        float valueBefore = 0.0f;
+        float valueAfter = 0.0f;
+    };
+
+    AM_ValueEntry(AM_ViewControl& control, const AM_Port& port, Typing earlier)
         : control_(control),
           port_(port.number),
           parameter_(*port.parameter),
-          typed_(std::move(typed)) {}
+          earlier_(std::move(earlier)),
+          typed_(earlier_.text) {}
 
-    bool handleNumberKey(char32_t key, unsigned modifiers);
-    bool handleNameKey(const ValueNameList& names, char32_t key, unsigned modifiers);
+    bool handleValueKey(const ValueNameList* names, char32_t key, unsigned modifiers);
     bool handleTargetKey(char32_t key, unsigned modifiers);
 
     bool step(char32_t sign, unsigned modifiers);
-    bool commitNumber();
-    bool toggleSign();
+    bool deleteCharacter(const ValueNameList* names);
+    bool typeNumber(char character);
+    bool followsMinus() const;
     bool typeName(const ValueNameList& names, char character);
+    bool showTyped(const ValueNameList* names);
+    bool commit(const ValueNameList* names);
+    bool copyValue(const ValueNameList* names);
+    bool pasteValue(const ValueNameList* names);
     bool copyTarget();
     bool pasteTarget();
 
     void append(char character);
-    bool keepTyping(std::string_view label, std::string_view shown);
     void show(std::string_view label, std::string_view text);
     bool callOff();
     bool send(float value);
@@ -41,5 +56,8 @@ private:
     AM_ViewControl& control_;
     const int port_;
     const ParamInfo& parameter_;
+    const Typing earlier_;
     std::string typed_;
+
+    static Typing typing_;
 };

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "AudioModulesFrame/basics/AM_Types.h"
+#include "Platform/AM_Geometry.h"
 
 #include <string_view>
 
@@ -14,6 +15,25 @@ public:
 
 protected:
     ~iPresetSelector() = default;
+};
+
+// A list or a tree. After a click on it these keys are its own whether or not values are typed.
+class iKeyList {
+public:
+    // The key is one of AM_Key. False: it goes the way of all others.
+    virtual bool handleListKey(char32_t key, unsigned modifiers) = 0;
+
+protected:
+    ~iKeyList() = default;
+};
+
+// A beam that rests on a bar of tabs opens the page under it.
+class iTabBar {
+public:
+    virtual void openTabAt(vec2 point) = 0;
+
+protected:
+    ~iTabBar() = default;
 };
 
 // The GUI editor's outline, "*i*TreeView", follows the selection.

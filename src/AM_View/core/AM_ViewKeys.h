@@ -1,4 +1,5 @@
-// Where a key goes: to a text field, to undo, to the active control, to a neighbour, to the host.
+// Where a key goes: to a text field, to undo, to the active control or an open list, to a
+// neighbour, to the host.
 #pragma once
 
 #include "AM_View/core/AM_ControlRef.h"
@@ -9,8 +10,7 @@ class AM_ViewKeys {
 public:
     explicit AM_ViewKeys(AM_ViewMan& viewMan) : viewMan_(viewMan) {}
 
-    // The code is that of AM_Key::toControlCode. False: the editor has no use for the key, and the
-    // host gets it.
+    // The key is one of AM_Key. False: the editor has no use for it, and the host gets it.
     bool handleKeyEvent(char32_t key, unsigned modifiers);
     // The grabber gets what nobody else wants.
     void setKeyGrabber(AM_ViewControl& control);

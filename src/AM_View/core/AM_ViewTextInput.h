@@ -17,12 +17,15 @@ public:
     void requestTextInput(AM_ViewControl& control, AM_TextRequest request);
     void startTextInput(AM_ViewControl& control, AM_TextRequest request);
     bool isTextInputOpen() const { return input_ != nullptr; }
+    // Whether the user has to end it before working on.
+    bool isTextInputModal() const;
     void abortTextInput(bool cancelled);
     // Nothing happens while no input is open.
     void commitTextInput();
     void cancelTextInput() { abortTextInput(true); }
     bool handleTextInputKey(char32_t key, unsigned modifiers);
-    // Ends an input whose field the user has left.
+    // Passes on the keys of a field that stays open, and ends an input whose field the user has
+    // left.
     void tick();
 
 private:

@@ -43,16 +43,23 @@ struct FieldRequest {
     float fontSize = 12.0f;
     std::optional<std::uint32_t> background;  // 0xRRGGBBAA
     std::optional<std::uint32_t> textColour;
+    bool staysOpen = false;  // at Enter, Escape and Down, which it tells instead
 };
 
 // Stands open for as long as it lives.
 class Field {
 public:
     enum class State { typing, accepted, cancelled };
+    struct Key {
+        char32_t code;
+        std::string text;  // of the field, when the key was pressed
+    };
 
     virtual ~Field() = default;
     virtual State getState() const = 0;
     virtual std::string getText() const = 0;
+    // The oldest key that a field which stays open has to tell.
+    virtual std::optional<Key> takeKey() { return std::nullopt; }
 };
 
 }  // namespace AM_Dialog

@@ -16,4 +16,7 @@ struct AM_TextRequest {
     std::function<void(const std::string&)> accept = {};
     std::intptr_t userValue = 0;
     bool multiLine = false;  // for the dialog; the field in place has one line
+    // If given, the field in place stays open at Enter, Escape and Down, and this hears of them.
+    // The user works on beside such a field; a press elsewhere ends it.
+    std::function<void(const std::string& text, char32_t key)> keyPressed = {};
 };

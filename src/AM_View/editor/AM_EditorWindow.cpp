@@ -106,12 +106,8 @@ bool AM_EditorWindow::key(char32_t code, unsigned modifiers) {
         drags_.cancel();
         return true;
     }
-    // A text field tells Home from '$'; controls don't.
-    if (!viewMan_.prompts().isModalWindowActive())
-        code = static_cast<char32_t>(AM_Key::toControlCode(code, modifiers));
-    return code != 0 &&
-           viewMan_.prompts().getModal().ask(
-               [=, this] { return viewMan_.keys().handleKeyEvent(code, modifiers); }, true);
+    return viewMan_.prompts().getModal().ask(
+        [=, this] { return viewMan_.keys().handleKeyEvent(code, modifiers); }, true);
 }
 
 void AM_EditorWindow::exposed() {

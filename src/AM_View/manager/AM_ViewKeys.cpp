@@ -67,9 +67,16 @@ bool isArrowKey(char32_t key) {
     return key >= AM_Key::left && key <= AM_Key::down;
 }
 
+// Ctrl-Z is the host's until something has been changed here; from then on it stays the editor's,
+// so that one press too many doesn't undo the song.
 bool handleUndoKey(AM_ViewUndo& history, char32_t key, unsigned modifiers) {
     const bool isZ = key == 'z' || key == 'Z';
-    if (!(modifiers & AM_Modifier::alt) || !(isZ || key == 'u' || key == 'r'))
+    const bool hasSteps =
+        history.getUndoHistory().getUndoStep() || history.getUndoHistory().getRedoStep();
+    const bool isUndoKey = modifiers & AM_Modifier::alt
+                               ? isZ || key == 'u' || key == 'r'
+                               : isZ && (modifiers & AM_Modifier::control) && hasSteps;
+    if (!isUndoKey)
         return false;
     if (key == 'r' || (isZ && (modifiers & AM_Modifier::shift)))
         history.redo();
@@ -93,19 +100,49 @@ bool focusPresetSelector(AM_ViewMan& viewMan) {
     return true;
 }
 
-// Closes what a click has laid over the page: the frontmost first.
-bool closeFloatingPane(AM_ViewMan& viewMan) {
+// What a click has laid over the page; the frontmost of several.
+AM_View_Pane* findFloatingPane(AM_ViewMan& viewMan) {
     AM_View_Pane* front = nullptr;
     forEachViewControl(viewMan.tree().getRootControl(), [&](AM_ViewControl& control) {
         auto* pane = dynamic_cast<AM_View_Pane*>(&control);
         if (pane && pane->options().hideOnInit && pane->isVisible())
             front = pane;
     });
+    return front;
+}
+
+bool closeFloatingPane(AM_ViewMan& viewMan) {
+    AM_View_Pane* front = findFloatingPane(viewMan);
     if (!front)
         return false;
     viewMan.pointer().handleMouseLeave();  // what it pointed at may go
     front->setVisibleForLayer(false);
     return true;
+}
+
+// A list of presets that has been opened over the page gets the arrows before it is clicked, and
+// Enter closes that of a module: the arrows have chosen.
+bool handleOpenListKey(AM_ViewMan& viewMan, char32_t key, unsigned modifiers) {
+    const bool isArrow = key == AM_Key::up || key == AM_Key::down;
+    AM_View_Pane* pane = isArrow || key == AM_Key::enter ? findFloatingPane(viewMan) : nullptr;
+    AM_ViewControl* list = nullptr;
+    std::string_view module;
+    forEachViewControl(pane ? pane->getFirstControl() : nullptr, [&](AM_ViewControl& control) {
+        if (const auto* selector = dynamic_cast<const iPresetSelector*>(&control)) {
+            list = &control;
+            module = selector->getModuleName();
+        }
+    });
+    const AM_ViewControl* active = viewMan.focus().getActiveControl();
+    const bool isBesideList = active && active != list && active->isVisible() && pane &&
+                              active->isInside(*pane);  // such as the folders
+    if (!list || isBesideList)
+        return false;
+    if (!isArrow)
+        return module != mainPresetListName && closeFloatingPane(viewMan);
+    if (active != list)
+        viewMan.focus().setActiveControl(list);
+    return list->dispatchKeyEvent(key, modifiers);
 }
 
 // An edit without a change, so that the host takes the parameter for the one touched last.
@@ -121,17 +158,26 @@ void touchFirstParameter(AM_ViewControl& control) {
 }  // namespace
 
 bool AM_ViewKeys::handleKeyEvent(char32_t key, unsigned modifiers) {
-    if (viewMan_.prompts().isModalWindowActive())
+    if (viewMan_.prompts().isModalWindowActive() || viewMan_.textInput().isTextInputOpen())
         return viewMan_.textInput().handleTextInputKey(key, modifiers);
     return viewMan_.pointer().handleKey(modifiers, [&] {
         if (handleUndoKey(viewMan_.history(), key, modifiers))
             return true;
-        return viewMan_.getProcessDescription().guiEditor ? edit(key, modifiers)
-                                                          : play(key, modifiers);
+        // A list tells Home from '$'; other controls don't.
+        const bool isEditing = viewMan_.getProcessDescription().guiEditor;
+        const AM_ControlRef<> active = viewMan_.focus().getActiveControl();
+        auto* list = dynamic_cast<iKeyList*>(active.get());
+        if (list && !isEditing && active->isVisible() && list->handleListKey(key, modifiers))
+            return true;
+        const auto code = static_cast<char32_t>(AM_Key::toControlCode(key, modifiers));
+        return code != 0 && (isEditing ? edit(code, modifiers) : play(code, modifiers));
     });
 }
 
+// The space bar starts and stops the song, whatever has been clicked.
 bool AM_ViewKeys::play(char32_t key, unsigned modifiers) {
+    if (key == ' ')
+        return false;
     if (key == AM_Key::escape && viewMan_.midiLearn().getLearnController()) {
         viewMan_.midiLearn().midiLearnStop();
         return true;
@@ -139,10 +185,12 @@ bool AM_ViewKeys::play(char32_t key, unsigned modifiers) {
     AM_ControlRef<> active = viewMan_.focus().getActiveControl();
     if (active && !active->isVisible())
         active.reset();
-    if (active && (isArrowKey(key) || viewMan_.options().isKeyControlEnabled()) &&
-        active->dispatchKeyEvent(key, modifiers))
+    if (handleOpenListKey(viewMan_, key, modifiers))
         return true;
-    if (active && key == 'p')
+    const bool typesValues = viewMan_.options().isKeyControlEnabled();
+    if (active && (isArrowKey(key) || typesValues) && active->dispatchKeyEvent(key, modifiers))
+        return true;
+    if (active && typesValues && key == 'p')
         return focusPresetSelector(viewMan_);
     if (key == AM_Key::escape && closeFloatingPane(viewMan_))
         return true;

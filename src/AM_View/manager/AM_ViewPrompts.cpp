@@ -109,7 +109,7 @@ void AM_ViewPrompts::cancelPrompts() {
 }
 
 bool AM_ViewPrompts::isModalWindowActive() const {
-    return modal_->isWaiting() || viewMan_.textInput().isTextInputOpen();
+    return modal_->isWaiting() || viewMan_.textInput().isTextInputModal();
 }
 
 void AM_ViewPrompts::refocus() {

@@ -59,6 +59,7 @@ AM_Dialog::FieldRequest describeField(const AM_ViewControl& control,
     field.bounds = control.getBounds();
     field.text = request.text;
     field.maxBytes = request.capacity - 1;
+    field.staysOpen = request.keyPressed != nullptr;
     if (const auto* lettered = dynamic_cast<const AM_FontControl*>(&control)) {
         field.fontSize = lettered->getFontSize();
         if (lettered->getFontAlignment() == AM_TextAlignment::centre)
@@ -85,6 +86,10 @@ struct AM_ViewTextInput::Input {
     std::unique_ptr<AM_Dialog::Field> field;  // null while a dialog asks for the text
     bool isAnswered = false;                  // by that dialog
 };
+
+bool AM_ViewTextInput::isTextInputModal() const {
+    return input_ && !(input_->field && input_->request.keyPressed);
+}
 
 std::shared_ptr<AM_ViewTextInput::Input> AM_ViewTextInput::begin(AM_ViewControl& control,
                                                                  AM_TextRequest request) {
@@ -175,7 +180,14 @@ bool AM_ViewTextInput::handleTextInputKey(char32_t key, unsigned modifiers) {
 }
 
 void AM_ViewTextInput::tick() {
-    const AM_Dialog::Field* field = input_ ? input_->field.get() : nullptr;
+    AM_Dialog::Field* field = input_ ? input_->field.get() : nullptr;
+    if (const auto key = field ? field->takeKey() : std::nullopt) {
+        viewMan_.prompts().getModal().run([input = input_, key = *key] {
+            if (input->control)
+                input->request.keyPressed(key.text, key.code);
+        });
+        return;
+    }
     if (!field || field->getState() == AM_Dialog::Field::State::typing)
         return;
     const bool cancelled = field->getState() == AM_Dialog::Field::State::cancelled;

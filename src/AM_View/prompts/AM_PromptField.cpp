@@ -1,6 +1,8 @@
 // Lays a text box over a control, large enough to type in.
 #include "AM_View/prompts/AM_PromptField.h"
 
+#include "Platform/AM_Input.h"
+
 namespace AM_Prompt {
 
 namespace {
@@ -23,7 +25,7 @@ Colour overWell(Colour colour) {
 
 FieldForm::FieldForm(const Services& services, const Surroundings& surroundings,
                      const AM_Dialog::FieldRequest& request)
-    : Form(services, surroundings) {
+    : Form(services, surroundings), staysOpen_(request.staysOpen) {
     const float letters = std::max(request.fontSize, leastFieldLetters);
     const AM_PixelRect editor = surroundings.editor->screenBounds();
     const auto span = [&](float middle, float length, int limit) {
@@ -47,6 +49,25 @@ FieldForm::FieldForm(const Services& services, const Surroundings& surroundings,
                      .textColour = request.textColour.value_or(Palette::text)});
     setFocus(box_);
     showInEditor({x, y, width, height}, controlRadius);
+}
+
+bool FieldForm::key(char32_t code, unsigned modifiers) {
+    const bool isTold = staysOpen_ && takesInput() &&
+                        (code == AM_Key::enter || code == AM_Key::escape || code == AM_Key::down);
+    if (!isTold)
+        return Form::key(code, modifiers);
+    keys_.push_back({code, getText()});
+    setFocus(box_);
+    repaint();
+    return true;
+}
+
+std::optional<AM_Dialog::Field::Key> FieldForm::takeKey() {
+    if (keys_.empty())
+        return std::nullopt;
+    AM_Dialog::Field::Key key = std::move(keys_.front());
+    keys_.pop_front();
+    return key;
 }
 
 void FieldForm::end(State state) {

@@ -31,6 +31,7 @@ public:
     }
 
     const Kind* operator->() const { return &*question_; }
+    Kind* operator->() { return &*question_; }
 
 private:
     std::vector<AM_Prompt::Question*>& questions_;
@@ -45,6 +46,7 @@ public:
     bool isShown() const { return form_->window() != nullptr; }
     State getState() const override { return form_->getState(); }
     std::string getText() const override { return form_->getText(); }
+    std::optional<Key> takeKey() override { return form_->takeKey(); }
 
 private:
     Open<AM_Prompt::FieldForm> form_;

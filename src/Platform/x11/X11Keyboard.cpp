@@ -81,29 +81,30 @@ X11Keyboard::X11Keyboard(X11Server& server) : server_(server) {
 }
 
 X11Keyboard::Key X11Keyboard::translate(const xcb_key_press_event_t& event) {
-    const xkb_keysym_t symbol = symbolOf(event);
+    const auto [symbol, state] = symbolOf(event);
+    const unsigned modifiers = x11Modifiers(state);
     if (isModifierSymbol(symbol))
         return {0, true};
     if (!compose_ && beginsComposition(symbol))
         loadComposeTable();
     if (!compose_)
-        return {keyCodeOf(symbol)};
+        return {keyCodeOf(symbol), false, modifiers};
 
     xkb_compose_state_feed(compose_.get(), symbol);
     switch (xkb_compose_state_get_status(compose_.get())) {
         case XKB_COMPOSE_COMPOSING:
             return {0, true};
         case XKB_COMPOSE_COMPOSED:
-            return {keyCodeOf(xkb_compose_state_get_one_sym(compose_.get()))};
+            return {keyCodeOf(xkb_compose_state_get_one_sym(compose_.get())), false, modifiers};
         default:
-            return {keyCodeOf(symbol)};
+            return {keyCodeOf(symbol), false, modifiers};
     }
 }
 
 // The layout is fetched for each key: that takes under a millisecond, and is never out of date.
-xkb_keysym_t X11Keyboard::symbolOf(const xcb_key_press_event_t& event) const {
+X11Keyboard::Symbol X11Keyboard::symbolOf(const xcb_key_press_event_t& event) const {
     if (!context_)
-        return XKB_KEY_NoSymbol;
+        return {};
     const Counted<xkb_keymap> keymap(
         xkb_x11_keymap_new_from_device(context_.get(), server_.xcb(),
                                        xkb_x11_get_core_keyboard_device_id(server_.xcb()),
@@ -111,7 +112,7 @@ xkb_keysym_t X11Keyboard::symbolOf(const xcb_key_press_event_t& event) const {
         xkb_keymap_unref);
     const Counted<xkb_state> state(keymap ? xkb_state_new(keymap.get()) : nullptr, xkb_state_unref);
     if (!state)
-        return XKB_KEY_NoSymbol;
+        return {};
 
     const auto symbolInLayout = [&](xkb_layout_index_t layout) {
         constexpr unsigned modifierBits = 0xFF;
@@ -126,8 +127,15 @@ xkb_keysym_t X11Keyboard::symbolOf(const xcb_key_press_event_t& event) const {
     if (isShortcut && xkb_keysym_to_utf32(symbol) > XKB_KEY_ydiaeresis)
         for (xkb_layout_index_t layout = 0; layout < xkb_keymap_num_layouts(keymap.get()); ++layout)
             if (const xkb_keysym_t other = symbolInLayout(layout); other <= XKB_KEY_asciitilde)
-                return other;
-    return symbol;
+                return {other, event.state};
+
+    const char32_t character = xkb_keysym_to_utf32(symbol);
+    const bool isLetter = xkb_keysym_to_upper(symbol) != xkb_keysym_to_lower(symbol);
+    if (isLetter || !AM_Key::isPrintable(character))
+        return {symbol, event.state};
+    const auto usedUp = static_cast<uint16_t>(
+        xkb_state_key_get_consumed_mods2(state.get(), event.detail, XKB_CONSUMED_MODE_GTK));
+    return {symbol, static_cast<uint16_t>(event.state & ~usedUp)};
 }
 
 // Thousands of lines, so only for those who type accents.

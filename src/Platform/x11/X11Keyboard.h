@@ -12,6 +12,7 @@ public:
     struct Key {
         char32_t code = 0;       // see AM_Key; 0 for a key that the editor has no name for
         bool isPrelude = false;  // a modifier or an accent: it only changes the key that follows
+        unsigned modifiers = 0;  // without those that the layout has used up for a sign like '+'
     };
 
     explicit X11Keyboard(X11Server& server);
@@ -22,7 +23,12 @@ private:
     template <typename Object>
     using Counted = std::unique_ptr<Object, void (*)(Object*)>;
 
-    xkb_keysym_t symbolOf(const xcb_key_press_event_t& event) const;
+    struct Symbol {
+        xkb_keysym_t symbol = XKB_KEY_NoSymbol;
+        uint16_t modifiers = 0;  // of the event's state
+    };
+
+    Symbol symbolOf(const xcb_key_press_event_t& event) const;
     void loadComposeTable();
 
     X11Server& server_;

@@ -126,7 +126,7 @@ void X11Window::handleKey(const xcb_key_press_event_t& event) {
     if (key.isPrelude)
         return;
     const std::weak_ptr<void> life = life_;
-    if ((key.code != 0 && client_.key(key.code, x11Modifiers(event.state))) || life.expired())
+    if ((key.code != 0 && client_.key(key.code, key.modifiers)) || life.expired())
         return;
     // What the host has sent us it has seen already; sent back, it might circle for ever.
     const bool isFromHost = event.response_type != XCB_KEY_PRESS;

@@ -32,8 +32,15 @@ void PresetPrompts::tellFileError(std::string_view title, std::error_code error)
 bool PresetPrompts::checkName(std::string_view title, std::string_view name) const {
     if (AM_STD::isPlainFileName(AM_STD::trim(name)))
         return true;
-    tellError(title, text("The name '{filename}' contains characters that are not allowed.",
-                          {{"filename", name}}));
+    const auto refused = std::ranges::find_if(name, [](const char& letter) {
+        return !AM_STD::isValidFileName({&letter, 1});
+    });
+    if (refused == name.end())
+        tellError(title, text("The name '{filename}' contains characters that are not allowed.",
+                              {{"filename", name}}));
+    else
+        tellError(title, text("The character {character} is not allowed in a name.",
+                              {{"character", {&*refused, 1}}}));
     return false;
 }
 

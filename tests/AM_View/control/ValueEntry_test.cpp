@@ -24,7 +24,13 @@ TEST(ValueEntry, KeysSetNumbersWithinTheRange) {
         {"7--\n", 7},
         {"7-+\n", 7},
         {"++-", 41},
-        {"1x2\n", 2},
+        {"-5\n", 0},
+        {"1x2\n", 40},
+        {"1x\b2\n", 12},
+        {"43\b\n", 4},
+        {"43\b\b\b\n", 40},
+        {"5+\n", 5},
+        {"1e1\n", 40},
         {"00000000012\n", 1},
         {"\n", resonance.defaultValue},
         {"\b", resonance.defaultValue},
@@ -35,10 +41,37 @@ TEST(ValueEntry, KeysSetNumbersWithinTheRange) {
         EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), expected) << keys;
     }
 
+    // Steps go on downwards from where they are; only a single one begins a negative number.
+    rig.set("Filter:Reso", 40);
+    rig.type("--7\n");
+    EXPECT_EQ(rig.get("Filter:Reso"), 7);
+
     rig.set("Filter:Reso", 40);
     rig.key('+', AM_Modifier::shift);
     rig.key('-', AM_Modifier::control);
     EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 30.01f);
+}
+
+TEST(ValueEntry, ALeadingMinusTakesItsStepBack) {
+    TypingRig rig("Zura:Bias");
+    rig.set("Zura:Bias", 20);
+    rig.type("-");
+    EXPECT_EQ(rig.get("Zura:Bias"), 19);
+    rig.type("5");
+    EXPECT_EQ(rig.get("Zura:Bias"), 20);
+    EXPECT_EQ(rig.infoLine().getValueText(), "-5");
+    rig.type("\n");
+    EXPECT_EQ(rig.get("Zura:Bias"), -5);
+}
+
+TEST(ValueEntry, TheHostsKeysDontEndWhatIsTyped) {
+    TypingRig rig("Filter:Reso");
+    rig.set("Filter:Reso", 40);
+    rig.type("43");
+    EXPECT_FALSE(rig.key(' '));
+    EXPECT_FALSE(rig.key('s', AM_Modifier::control));
+    rig.type("\n");
+    EXPECT_EQ(rig.get("Filter:Reso"), 43);
 }
 
 TEST(ValueEntry, WhatIsTypedShowsInTheInfoLineUntilAPress) {
@@ -106,6 +139,19 @@ TEST(ValueEntry, NamedValuesAreFoundByTheirLetters) {
     rig.type("+");
     rig.key('c', AM_Modifier::alt);
     EXPECT_EQ(rig.clipboardText(), "Pitch Wheel");
+}
+
+TEST(ValueEntry, ChoicesWithoutAListAreFoundByNameAndOnlyThenByPlace) {
+    TypingRig rig("HCLK:Base");
+    const ParamInfo& base = rig.parameter("HCLK:Base");
+    for (float value = 0; value <= base.maxValue; ++value) {
+        std::string name = rig.viewInterface().getValueString(base.ParamID, value).value;
+        std::erase(name, ' ');  // the host's key
+        rig.type(name + "\n");
+        EXPECT_EQ(rig.get("HCLK:Base"), value) << name;
+    }
+    rig.type("9\n");
+    EXPECT_EQ(rig.get("HCLK:Base"), 9);
 }
 
 TEST(ValueEntry, TargetsAreCopiedAndPastedByName) {

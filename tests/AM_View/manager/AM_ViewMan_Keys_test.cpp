@@ -48,6 +48,18 @@ TEST(ViewManKeys, ArrowsKeepTheRowInWhichTheirRunBegan) {
     EXPECT_TRUE(rig.isPictureCurrent());
 }
 
+TEST(ViewManKeys, ControlZIsTheEditorsOnceSomethingHasChanged) {
+    using namespace AM_Modifier;
+    ProbeRig rig;
+    EXPECT_FALSE(rig.key('z', control));
+    rig.dragBy("Left", {0, -20});
+    EXPECT_TRUE(rig.key('z', control));
+    EXPECT_TRUE(rig.key('z', control)) << "the host would undo its own";
+    EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 0);
+    EXPECT_TRUE(rig.key('Z', control | shift));
+    EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 20);
+}
+
 TEST(ViewManKeys, AKeyCommandCarriesItsModifiers) {
     ProbeRig rig;
     rig.dragBy("Left", {0, -20});

@@ -91,6 +91,12 @@ TEST_F(X11Windows, TranslateKeysThroughTheLayoutAndItsAccents) {
         ElementsAre(Pair(U'Z', 1), Pair(U'c', 4), Pair(AM_Key::left, 0), Pair(AM_Key::home, 0),
                     Pair(AM_Key::forwardDelete, 0), Pair(AM_Key::f2, 0), Pair(AM_Key::enter, 0)));
 
+    // '+' needs Shift here, which then means no more.
+    screen.user("key plus ctrl+plus shift+Home");
+    ASSERT_TRUE(until([&] { return guest.keys.size() == 3; }));
+    EXPECT_THAT(std::exchange(guest.keys, {}),
+                ElementsAre(Pair(U'+', 0), Pair(U'+', 4), Pair(AM_Key::home, 1)));
+
     screen.run("setxkbmap de");
     screen.user("key 47 21 26");  // the keys where others have semicolon, equals and E
     ASSERT_TRUE(until([&] { return guest.keys.size() == 2; }));

@@ -2,6 +2,7 @@
 #include "support/editor/ScriptedPrompter.h"
 
 #include "AM_View/dialogs/AM_TextModel.h"
+#include "Platform/AM_Input.h"
 
 #include <gmock/gmock.h>
 
@@ -19,9 +20,11 @@ std::optional<Answer> takeAnswer(std::deque<Answer>& answers) {
 struct ScriptedField : AM_Dialog::Field {
     State getState() const override { return state; }
     std::string getText() const override { return text; }
+    std::optional<Key> takeKey() override { return std::exchange(key, {}); }
 
     State state = State::typing;
     std::string text;
+    std::optional<Key> key;
 };
 
 // As the real dialog reports its inputs: cleaned and cut.
@@ -123,5 +126,9 @@ std::unique_ptr<AM_Dialog::Field> ScriptedPrompter::openField(
     auto field = std::make_unique<ScriptedField>();
     field->state = typed ? ScriptedField::State::accepted : ScriptedField::State::typing;
     field->text = AM_TextModel(typed.value_or(request.text), request.maxBytes, false).getText();
+    if (typed && request.staysOpen) {
+        field->state = ScriptedField::State::typing;
+        field->key = {AM_Key::enter, field->text};
+    }
     return field;
 }

@@ -204,7 +204,8 @@ void writeEqualiser(Panel& page) {
 void writeReverb(Panel& page) {
     Panel panel = effectPanel(page, reverbEffect, {664, 344, 304, 264});
     writeIllustration(panel, "Devava:Decay", {272, 80}, false, Illustration::reverbTail);
-    panel.slider(panel.caption({{680, 472}, 32, 240}, "Pan"), "Devava:Pan", 0.5);
+    panel.slider(panel.caption({{680, 472}, 32, 200}, "Pan"), "Devava:Pan", 0.5);
+    panel.value({916, 476, 40, lineHeight}, "Devava:Pan", Align::right);
     panel.knobs({{{680, 520}, 48, "Devava:Pre", "Pre-delay"},
                  {{744, 504}, 64, "Devava:Decay", "Decay"},
                  {{824, 520}, 48, "Devava:Tone", "Tone", Sweep::fromTop},

@@ -1,6 +1,8 @@
 // What holds a skin together: colours, the top bar, and the panes of the pages.
 #include "pages/Pages.h"
 
+#include <fmt/format.h>
+
 namespace {
 
 constexpr Box tabsBox{168, 16, 288, 32};
@@ -168,12 +170,14 @@ void writePresetDisplay(Panel& bar, const Design& design) {
 }
 
 // The editor gives the button its highlight while there is a step to take.
-void writeHistoryButton(Panel& bar, const Box& box, const std::string& action, const Icon& icon) {
+void writeHistoryButton(Panel& bar, const Box& box, const std::string& action, std::string_view key,
+                        const Icon& icon) {
     const Point centre = box.local().centre();
     bar.script().add(Picture(action + "Highlight", box).icon(icon, centre, Palette::soft));
     bar.decoration({box.x, box.y}, Picture(action + " idle", box).icon(icon, centre, Palette::dim));
     Control button = bar.iconButton(box, action + "Button", icon);
     setCommand(button, icon.name);
+    button.set({{"help", fmt::format("{} ({})", action, key)}});
 }
 
 // The meter's parameter spans -100 to +6 dB; the bar begins at -52 dB.
@@ -187,8 +191,8 @@ void writeTopBar(Panel& editor, const Design& design) {
     writeLogo(editor, design);
     writeOverlayButton(editor, {480, 16, 32, 32}, "Browse presets", Icons::list, presetsPane);
     writePresetDisplay(editor, design);
-    writeHistoryButton(editor, {872, 16, 32, 32}, "Undo", Icons::undo);
-    writeHistoryButton(editor, {904, 16, 32, 32}, "Redo", Icons::redo);
+    writeHistoryButton(editor, {872, 16, 32, 32}, "Undo", "Alt-Z", Icons::undo);
+    writeHistoryButton(editor, {904, 16, 32, 32}, "Redo", "Alt-Shift-Z", Icons::redo);
     writeKeySwitch(editor, {944, 16, 32, 32});
     editor.knob({{992, 8}, 48, "main:CcOp"});
     editor.label({1048, 16, 48, 16}, "Output", {.align = Align::left});

@@ -66,7 +66,9 @@ void writeSequencer(Panel& page) {
     panel.cells(playRow(panel, 1, "Pattern"), "Seq:Bank", {"1", "2", "1 + 2"});
     panel.cells(playRow(panel, 2, "Plays"), "MIDI:SeMo", {"Always", "On key"});
     const Box addRest{1096, 104, 80, 24};
-    panel.pushButton(addRest, "Seq:insRest").bind("Button Value", "Seq:insRest");
+    panel.pushButton(addRest, "Seq:insRest")
+        .bind("Button Value", "Seq:insRest")
+        .set({{"help", "While Run is on Record"}});
     panel.label(addRest, "Add rest", {Palette::text});
     panel.tile({1096, 136, 80, 56}, "Seq:GteMode", Icons::gate, "Gated");
 }

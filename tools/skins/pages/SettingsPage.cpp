@@ -175,16 +175,10 @@ void writeMidiAssignments(Panel& page, double height) {
     for (const Colour colour : colours)
         table.colour(slot++, colour);
 
-    // The table's own buttons look like cells; these faces lie on them.
-    for (const auto& [box, text] : {std::pair{Box{456, footer, 72, cellHeight}, "Add"},
-                                    {{536, footer, 88, cellHeight}, "Delete all"}}) {
-        panel.decoration({box.x, box.y},
-                         Picture(pictureName("table button", box), box)
-                             .fill(Outline::rectangle(box.local()), Palette::panelBottom)
-                             .fill(Outline::rounded({0, 0, box.width, rowHeight}, cornerRadius),
-                                   Palette::raised));
-        panel.label({box.x, box.y, box.width, rowHeight}, text, {Palette::text});
-    }
+    // Buttons that can do nothing now have no face.
+    const Box button{0, 0, 80, cellHeight};
+    table.picture(3, Picture("table button", button)
+                         .fill(Outline::rounded(button, cornerRadius), Palette::raised));
 }
 
 void writeInstance(Panel& page, const Design& design) {

@@ -120,6 +120,7 @@ void AM_View_PresetBrowser::bindChildren() {
         .displayPathLabel = findPart<AM_View_Label>("_DisplayPathLabel"),
         .shownFolderLabel = findPart<AM_View_Label>("_ShownFolderLabel"),
         .tagFilter = findPart<AM_View_TagFilter>("_TagFilterView"),
+        .tree = findPart<AM_View_PresetManager>("_PresetManagerView"),
         .selector = findPart<AM_View_PresetSelector>("_PresetSelectorView"),
         .searchField = findPart<AM_View_TextInput>("_SearchTextInput"),
         .indicator = findPart<AM_StateButton::Control>("_DatabaseUpdateIndicator"),
@@ -138,11 +139,13 @@ void AM_View_PresetBrowser::connectChildren() {
             button->menuDelegate = this;
     if (children_.tagFilter)
         children_.tagFilter->delegate = this;
-    if (children_.searchField)
+    if (children_.searchField) {
         children_.searchField->delegate = this;
+        children_.searchField->staysOpen = true;
+    }
     if (children_.displayPathLabel)
         children_.displayPathLabel->setClickThrough(true);
-    if (auto* tree = findPart<AM_View_PresetManager>("_PresetManagerView")) {
+    if (AM_View_PresetManager* tree = children_.tree) {
         tree->showList(mainPresetListName);
         tree->setInBrowser(true);
     }

@@ -3,9 +3,11 @@
 
 #include "AM_View/Controls/browser/AM_View_TagFilter.h"
 #include "AM_View/core/AM_Command.h"
+#include "presets/basics/DbPath.h"
 
 class AM_View_Button;
 class AM_View_Label;
+class AM_View_PresetManager;
 class AM_View_PresetSelector;
 class AM_View_TextInput;
 class PresetSearchItemFolder;
@@ -38,6 +40,7 @@ public:
 
     void tagSelectionChanged(const TagSelection& selection) override;
     void textInputChanged(AM_ViewControl& sender, const std::string& text, bool cancelled) override;
+    void textInputKey(AM_ViewControl& sender, const std::string& text, char32_t key) override;
     std::optional<bool> contextMenu(AM_ViewControl& sender, vec2 point,
                                     unsigned modifiers) override;
     float getProgress(AM_ViewControl& indicator) override;
@@ -50,6 +53,7 @@ private:
         AM_ControlRef<AM_View_Button> presetMenuButton, inspectorMenuButton;
         AM_ControlRef<AM_View_Label> restoreLabel, displayPathLabel, shownFolderLabel;
         AM_ControlRef<AM_View_TagFilter> tagFilter;
+        AM_ControlRef<AM_View_PresetManager> tree;
         AM_ControlRef<AM_View_PresetSelector> selector;
         AM_ControlRef<AM_View_TextInput> searchField;
         AM_ControlRef<AM_StateButton::Control> indicator;
@@ -78,6 +82,8 @@ private:
     PresetSearchItemFolder* findSearchFolder() const;
     void startSearch(const std::string& text, const TagSelection& selection);
     void editSearch(const std::string& text, const TagSelection& selection);
+    void searchFor(const std::string& text);
+    void leaveSearch();
     void endSearch();
     void adoptShownSearch();
     void syncSearchText();
@@ -94,6 +100,8 @@ private:
     float indicatedLength_ = -1.0f;
 
     std::shared_ptr<AM_Presets::SearchItem> currentSearch_;
+    std::string searchedText_;               // as it was typed
+    AM_Presets::DbPath folderBeforeSearch_;  // where Escape leads back
     bool startsNewSearch_ = false;  // the search was picked in the tree, and edits leave it alone
     bool isStartingSearch_ = false;
 };

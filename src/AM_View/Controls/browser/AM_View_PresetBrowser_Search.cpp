@@ -2,9 +2,14 @@
 //
 // A search stores no scope: like tags, authors and banks it lists what lies below the display root.
 #include "AM_View/Controls/browser/AM_View_PresetBrowser.h"
+#include "AM_View/Controls/browser/AM_View_PresetManager.h"
+#include "AM_View/Controls/browser/AM_View_PresetSelector.h"
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/Controls/captions/AM_View_TextInput.h"
 #include "AM_View/Controls/common/AM_PeerMessages.h"
+#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewTextInput.h"
+#include "Platform/AM_Input.h"
 #include "presets/basics/PresetMessages.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -71,6 +76,8 @@ void AM_View_PresetBrowser::startSearch(const std::string& text, const TagSelect
     AM_Presets::Database* database = awaitSearchableDatabase(getList());
     if (!database)
         return;
+    if (!currentSearch_)
+        folderBeforeSearch_ = getList()->shown().getDisplayedFolderPath();
     isStartingSearch_ = true;
     startsNewSearch_ = false;
     currentSearch_ = database->searchHistory().addItem(text, selection.tags, selection.categories);
@@ -108,14 +115,45 @@ void AM_View_PresetBrowser::tagSelectionChanged(const TagSelection& selection) {
 }
 
 // Beside the tree the field spells the tags out, so there its text says everything.
-void AM_View_PresetBrowser::textInputChanged(AM_ViewControl& sender, const std::string& text,
-                                             bool cancelled) {
-    if (cancelled || &sender != children_.searchField.get())
-        return;
+void AM_View_PresetBrowser::searchFor(const std::string& text) {
     const AM_View_TagFilter* filter = isSearchMode_ ? children_.tagFilter.get() : nullptr;
     editSearch(std::string(text), filter ? filter->getSelection() : TagSelection());
     syncSearchText();
     syncTagFilter();
+    searchedText_ = text;
+}
+
+// The field has been left, mostly by a press. That was meant for the rows as they were.
+void AM_View_PresetBrowser::textInputChanged(AM_ViewControl& sender, const std::string& text,
+                                             bool cancelled) {
+    if (cancelled || &sender != children_.searchField.get())
+        return;
+    if (text == searchedText_)
+        return syncSearchText();
+    searchFor(text);
+    if (children_.selector)
+        children_.selector->ignorePress();
+    if (children_.tree)
+        children_.tree->ignorePress();
+}
+
+void AM_View_PresetBrowser::textInputKey(AM_ViewControl&, const std::string& text, char32_t key) {
+    if (key == AM_Key::escape) {
+        viewMan().textInput().cancelTextInput();
+        return leaveSearch();
+    }
+    if (key == AM_Key::enter || text != searchedText_)
+        searchFor(text);
+    if (key == AM_Key::down && children_.selector) {
+        viewMan().textInput().cancelTextInput();
+        children_.selector->enterList();
+    }
+}
+
+void AM_View_PresetBrowser::leaveSearch() {
+    ModulePresetList* list = currentSearch_ ? getList() : nullptr;
+    if (PresetFolder* folder = list ? list->tree().findFolder(folderBeforeSearch_) : nullptr)
+        list->shown().showFolder(*folder);
 }
 
 void AM_View_PresetBrowser::endSearch() {
@@ -128,6 +166,7 @@ void AM_View_PresetBrowser::endSearch() {
         database->searchHistory().removeDuplicates(ended->ID);
     if (children_.tagFilter)
         children_.tagFilter->setSelection({});
+    searchedText_.clear();
     if (children_.searchField)
         children_.searchField->setText({});
 }
@@ -155,8 +194,10 @@ void AM_View_PresetBrowser::adoptShownSearch() {
 void AM_View_PresetBrowser::syncSearchText() {
     const AM_Tags::Description* tags =
         getList() ? getList()->library().getTagDescription() : nullptr;
-    if (children_.searchField && currentSearch_ && tags)
-        children_.searchField->setText(spellSearch(*currentSearch_, *tags, !isSearchMode_));
+    if (!children_.searchField || !currentSearch_ || !tags)
+        return;
+    searchedText_ = spellSearch(*currentSearch_, *tags, !isSearchMode_);
+    children_.searchField->setText(searchedText_);
 }
 
 void AM_View_PresetBrowser::syncTagFilter() {

@@ -240,7 +240,7 @@ void AM_View_PresetManager::drawTriangle(AM_Context& context, const Row& row,
 bool AM_View_PresetManager::mouseDown(vec2 point, unsigned modifiers) {
     const Row row = rowAtPoint(point);
     const bool isBesideRows = point.x >= getBounds().x + getRowWidth();
-    if (isBesideRows && !scroller_.isScrollable())
+    if ((isBesideRows && !scroller_.isScrollable()) || isPressIgnored())
         return false;
     if (modifiers & AM_Modifier::secondary) {
         showFolderMenu(isBesideRows ? nullptr : row.folder, point, modifiers);
@@ -308,14 +308,24 @@ void AM_View_PresetManager::mouseWheel(int step, unsigned) {
     invalidateIf(scroller_.scrollBy(-step));
 }
 
-bool AM_View_PresetManager::handleKeyEvent(char32_t key, unsigned modifiers) {
+// Delete does nothing here, and the host's regions are safe from it.
+bool AM_View_PresetManager::handleListKey(char32_t key, unsigned modifiers) {
+    const ModulePresetList* list = getReadableList();
+    PresetFolder* shown = list ? list->shown().getDisplayedFolder() : nullptr;
+    if (key == AM_Key::f2 && shown && isLibraryIdle(*list) && shown->canRename())
+        openRenameFolderDialog(*shown);
+    return key == AM_Key::f2 || key == AM_Key::forwardDelete ||
+           PresetListView::handleListKey(key, modifiers);
+}
+
+bool AM_View_PresetManager::handleKeyEvent(char32_t key, unsigned) {
     ModulePresetList* list = getReadableList();
     if (!list)
         return false;
     if (key == AM_Key::up || key == AM_Key::down)
         return showNeighbour(*list, key == AM_Key::up ? -1 : 1);
     if (key != AM_Key::enter && key != '+' && key != '-')
-        return handleClipboardKey(key, modifiers);
+        return false;
     if (PresetFolder* shown = list->shown().getDisplayedFolder()) {
         const bool opens = key == AM_Key::enter ? !shown->isExpanded() : key == '+';
         shown->setExpanded(opens && shown->firstSubFolder());

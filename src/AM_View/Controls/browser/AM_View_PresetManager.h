@@ -25,6 +25,7 @@ public:
     void mouseDoubleClick(vec2 point, unsigned modifiers) override;
     void mouseWheel(int step, unsigned modifiers) override;
     bool handleKeyEvent(char32_t key, unsigned modifiers) override;
+    bool handleListKey(char32_t key, unsigned modifiers) override;
     void timer() override;
     void draw(AM_Context& context) override;
     AM_Properties getPropertyDescriptions() override;

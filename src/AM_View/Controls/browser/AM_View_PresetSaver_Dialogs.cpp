@@ -53,7 +53,10 @@ void AM_View_PresetSaver::askUntilSaved(const std::string& dialog, const AM_Dial
             if (!target)
                 return;
             const std::string name = sanitizeDialogText(result.text("Name"));
-            if (!name.empty() && (self.get()->*save)(*target, name, result))
+            if (name.empty())
+                target->prompts().tellError("Saving preset failed!",
+                                            target->prompts().text("Please enter a name."));
+            else if ((self.get()->*save)(*target, name, result))
                 return;
             AM_Dialog::Values entered = result.values;
             entered.insert(values.begin(), values.end());

@@ -30,6 +30,10 @@ std::optional<PresetCopyBuffer> presetCopyBuffer;
 
 void AM_View_PresetSaver::showMainMenu(vec2 point, unsigned modifiers) {
     AM_Menu::Menu menu(&viewMan().prompts().getLocale());
+    const ModulePresetList* list = getList();
+    menu.addAction("Save under This Name", [this] { quickSave(0); })
+        .setEnabled(list && list->library().isDatabaseReady());
+    menu.addSeparator();
     addFormatItems(menu);
     addTagPaneItem(menu);
     showContextMenuAt(point, modifiers, std::move(menu));

@@ -8,6 +8,7 @@
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
 #include "presets/basics/PresetMessages.h"
@@ -16,6 +17,7 @@
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
 
 namespace {
@@ -291,9 +293,10 @@ void AM_View_PresetSelector::draw(AM_Context& context) {
     if (!list->library().canRead())
         return drawNotice(context, busyNotice_, "updating database...");
     const int count = static_cast<int>(list->shown().getDisplayedItems().size());
-    if (count == 0 && !list->shown().isListing())
-        drawNotice(context, isSearching(*list) ? nothingFoundNotice_ : emptyNotice_,
-                   isSearching(*list) ? "nothing found" : "folder empty");
+    if (count == 0 && !list->shown().isListing() && isSearching(*list))
+        drawNothingFound(context, *list);
+    else if (count == 0 && !list->shown().isListing())
+        drawNotice(context, emptyNotice_, "folder empty");
     if (count == 0)
         return;
 
@@ -320,6 +323,37 @@ void AM_View_PresetSelector::drawNotice(AM_Context& context, std::string& text,
         text = viewMan().prompts().getLocale().getString(key);
     context.setColourObject(getColour(textColour));
     context.drawText(text, getBounds(), AM_TextAlignment::centre, true);
+}
+
+// Within a display root the notice names it, and offers the rest of the library.
+void AM_View_PresetSelector::drawNothingFound(AM_Context& context, const ModulePresetList& list) {
+    const AM_Presets::DbPath& root = list.tree().getDisplayRootPath();
+    AM_Locale& locale = viewMan().prompts().getLocale();
+    if (searchedRoot_ != root) {
+        searchedRoot_ = root;
+        nothingFoundNotice_ = root.isRoot() ? ""
+                                            : locale.getString("nothing found in {folder}",
+                                                               {{"folder", spellFolder(root)}});
+    }
+    drawNotice(context, nothingFoundNotice_, "nothing found");
+    if (root.isRoot())
+        return;
+    if (wayOutNotice_.empty())
+        wayOutNotice_ = locale.getString("search everywhere");
+    context.setColourObject(firstColourOf(*this, {hiliteTextColour, textColour}));
+    context.drawText(wayOutNotice_, wayOutRect(), AM_TextAlignment::centre, true);
+}
+
+AM_Rect AM_View_PresetSelector::wayOutRect() const {
+    constexpr float width = 200.0f;
+    const vec2 centre = getBounds().centre();
+    return {centre.x - width * 0.5f, centre.y + getLineHeight() * 0.5f, width, getLineHeight()};
+}
+
+bool AM_View_PresetSelector::isOnWayOut(const ModulePresetList& list, vec2 point) const {
+    return list.shown().getDisplayedItems().empty() && !list.shown().isListing() &&
+           isSearching(list) && !list.tree().getDisplayRootPath().isRoot() &&
+           wayOutRect().contains(point);
 }
 
 void AM_View_PresetSelector::drawDividers(AM_Context& context) const {

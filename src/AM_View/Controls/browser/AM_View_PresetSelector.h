@@ -39,12 +39,15 @@ public:
     // Where the item of that position lies, on the screen or off it.
     AM_Rect getItemRect(int index);
     void makeCurrentPresetVisible();
+    // Loads the first preset, and gets the keys from now on.
+    void enterList();
 
     void receiveMessage(AM_Object* sender, AM_Message message) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;
     void mouseDoubleClick(vec2 point, unsigned modifiers) override;
     void mouseWheel(int step, unsigned modifiers) override;
     bool handleKeyEvent(char32_t key, unsigned modifiers) override;
+    bool handleListKey(char32_t key, unsigned modifiers) override;
     void draw(AM_Context& context) override;
 
     AM_Properties getPropertyDescriptions() override;
@@ -86,6 +89,9 @@ private:
     AM_Graphic* getMarkIcon(std::int32_t mark) const;
     static bool isSearching(const ModulePresetList& list);
     void drawNotice(AM_Context& context, std::string& text, std::string_view key);
+    void drawNothingFound(AM_Context& context, const ModulePresetList& list);
+    bool isOnWayOut(const ModulePresetList& list, vec2 point) const;
+    AM_Rect wayOutRect() const;
     void drawItem(AM_Context& context, const ModulePresetList& list, int index) const;
     void drawDividers(AM_Context& context) const;
 
@@ -95,6 +101,7 @@ private:
     void loadItem(ModulePresetList& list, const PresetListItem& item);
     void showNameInSaver(const ModulePresetList& list);
     bool handleArrow(ModulePresetList& list, char32_t arrow);
+    void loadFarItem(ModulePresetList& list, char32_t key);
 
     void showContextMenu(ModulePresetList& list, const PresetListItem* item, vec2 point,
                          unsigned modifiers);
@@ -105,6 +112,8 @@ private:
     void addClipboardItems(AM_Menu::Menu& menu, ModulePresetList& list, const MenuSubject& subject);
     void openRenameDialog(const ModulePresetList& list, const Record& preset);
     void renamePreset(const Path& file, const std::string& name);
+    void renameSelected(const ModulePresetList& list);
+    void trashSelected(ModulePresetList& list);
     void showInOwnFolder(ModulePresetList& list);
 
     PresetFolder* findDropFolder(const AM_DragDrop::Session& session);
@@ -125,4 +134,6 @@ private:
     std::string busyNotice_;
     std::string emptyNotice_;
     std::string nothingFoundNotice_;
+    AM_Presets::DbPath searchedRoot_;  // which that notice names
+    std::string wayOutNotice_;
 };

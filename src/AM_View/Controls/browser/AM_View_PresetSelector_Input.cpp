@@ -1,6 +1,7 @@
 // The selector's mouse and keys.
 #include "AM_View/Controls/browser/AM_View_PresetSaver.h"
 #include "AM_View/Controls/browser/AM_View_PresetSelector.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/core/AM_ViewTransfers.h"
@@ -10,6 +11,7 @@
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetLoading.h"
+#include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
 
 bool AM_View_PresetSelector::mouseDown(vec2 point, unsigned modifiers) {
@@ -19,6 +21,8 @@ bool AM_View_PresetSelector::mouseDown(vec2 point, unsigned modifiers) {
     updateRows();
     if (scroller_.isOnBar(point))
         return pressScrollBar(point);
+    if (isPressIgnored())
+        return false;
 
     // What is pressed is what the user has seen, wherever it stands among the newest rows.
     const PresetListItem* item = findItemAt(*list, point);
@@ -27,6 +31,10 @@ bool AM_View_PresetSelector::mouseDown(vec2 point, unsigned modifiers) {
     item = list->shown().findDisplayedItem(file);
     if (modifiers & AM_Modifier::secondary) {
         showContextMenu(*list, item, point, modifiers);
+        return false;
+    }
+    if (!item && isOnWayOut(*list, point)) {
+        list->tree().setDisplayRootFolder(list->tree().getRoot());
         return false;
     }
     if (!item) {
@@ -60,7 +68,8 @@ void AM_View_PresetSelector::mouseDoubleClick(vec2 point, unsigned) {
 void AM_View_PresetSelector::pressItem(ModulePresetList& list, const PresetListItem& item,
                                        unsigned modifiers) {
     const bool extends = modifiers & AM_Modifier::shift;
-    const bool toggles = modifiers & AM_Modifier::alt;
+    // Many desktops keep clicks with Alt for themselves.
+    const bool toggles = modifiers & (AM_Modifier::control | AM_Modifier::alt);
     if (extends == toggles) {
         // A press on one of several may begin to drag them all.
         if (!list.shown().isSelected(item) || list.shown().countSelected() == 1)
@@ -120,12 +129,55 @@ void AM_View_PresetSelector::mouseWheel(int step, unsigned) {
     invalidateIf(scroller_.scrollBy(isInverted ? -step : step));
 }
 
-bool AM_View_PresetSelector::handleKeyEvent(char32_t key, unsigned modifiers) {
+bool AM_View_PresetSelector::handleKeyEvent(char32_t key, unsigned) {
+    ModulePresetList* list = getReadableList();
+    return list && key >= AM_Key::left && key <= AM_Key::down && handleArrow(*list, key);
+}
+
+// None of them is left to the host, which would delete or rename what is selected there.
+bool AM_View_PresetSelector::handleListKey(char32_t key, unsigned modifiers) {
+    const bool isControl = modifiers == AM_Modifier::control;
+    const bool selectsAll = isControl && (key == 'a' || key == 'A');
+    const bool pages = key >= AM_Key::pageUp && key <= AM_Key::home;
+    if (!selectsAll && !pages && key != AM_Key::forwardDelete && key != AM_Key::f2)
+        return PresetListView::handleListKey(key, modifiers);
     ModulePresetList* list = getReadableList();
     if (!list)
-        return false;
-    const bool isArrow = key >= AM_Key::left && key <= AM_Key::down;
-    return isArrow ? handleArrow(*list, key) : handleClipboardKey(key, modifiers);
+        return true;
+    list->shown().awaitRows();
+    if (selectsAll)
+        list->shown().selectAll();
+    else if (pages)
+        loadFarItem(*list, key);
+    else if (key == AM_Key::f2)
+        renameSelected(*list);
+    else
+        trashSelected(*list);
+    return true;
+}
+
+void AM_View_PresetSelector::loadFarItem(ModulePresetList& list, char32_t key) {
+    const std::vector<PresetListItem>& items = list.shown().getDisplayedItems();
+    if (items.empty())
+        return;
+    updateRows();
+    const std::int64_t last = std::ssize(items) - 1;
+    const std::int64_t current = list.shown().findCurrentPresetInList().index;
+    const std::int64_t page = isHorizontal() ? rowsPerColumn_ : countWholeRows();
+    const std::int64_t index = key == AM_Key::home     ? 0
+                               : key == AM_Key::end    ? last
+                               : key == AM_Key::pageUp ? current - page
+                                                       : current + page;
+    loadItem(list, items[static_cast<std::size_t>(std::clamp<std::int64_t>(index, 0, last))]);
+    makeCurrentPresetVisible();
+}
+
+void AM_View_PresetSelector::enterList() {
+    viewMan().focus().setActiveControl(this);
+    if (ModulePresetList* list = getReadableList()) {
+        list->shown().awaitRows();
+        loadFarItem(*list, AM_Key::home);
+    }
 }
 
 bool AM_View_PresetSelector::handleArrow(ModulePresetList& list, char32_t arrow) {

@@ -24,6 +24,19 @@
 
 namespace {
 
+// As a click with Ctrl does.
+void addToggleItem(AM_Menu::Menu& menu, ModulePresetList& list, const PresetListItem& item) {
+    const bool isSelected = list.shown().isSelected(item);
+    const auto toggle = [&list, isSelected, file = item.getPath()] {
+        const PresetListItem* found = list.shown().findDisplayedItem(file);
+        if (found && isSelected)
+            list.shown().deselectItem(*found, true);
+        else if (found)
+            list.shown().selectItem(*found, true);
+    };
+    menu.addAction(isSelected ? "Remove from Selection" : "Add to Selection", toggle);
+}
+
 void addSelectionItems(AM_Menu::Menu& menu, ModulePresetList& list) {
     menu.addAction("Select All", [&list] { list.shown().selectAll(); })
         .setEnabled(list.shown().countSelected() != list.shown().getDisplayedItems().size());
@@ -85,6 +98,8 @@ void AM_View_PresetSelector::showContextMenu(ModulePresetList& list, const Prese
     });
     if (list.library().getDatabase(LibraryDatabase::Access::any))
         addMarkItems(menu, list, *subject);
+    if (item)
+        addToggleItem(menu, list, *item);
     addSelectionItems(menu, list);
     menu.addSeparator();
     addFileItems(menu, list, *subject);
@@ -211,6 +226,17 @@ void AM_View_PresetSelector::renamePreset(const Path& file, const std::string& n
     const bool wasSelected = list->shown().isSelected(*item);
     if (list->files().renamePreset(Record(item->data()), name) && wasSelected)
         makeCurrentPresetVisible();
+}
+
+void AM_View_PresetSelector::renameSelected(const ModulePresetList& list) {
+    const std::vector<const PresetListItem*> selected = list.shown().getSelectedItems();
+    if (selected.size() == 1 && isLibraryIdle(list))
+        openRenameDialog(list, selected.front()->data());
+}
+
+void AM_View_PresetSelector::trashSelected(ModulePresetList& list) {
+    if (isLibraryIdle(list))
+        trashPresets(list, list.shown().getSelection());
 }
 
 void AM_View_PresetSelector::showInOwnFolder(ModulePresetList& list) {

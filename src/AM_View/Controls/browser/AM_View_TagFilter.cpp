@@ -279,7 +279,8 @@ void AM_View_TagFilter::press(const TagChip& chip, unsigned modifiers) {
         return;
     const TagSelection before = selection_;
     if (isCategory)
-        selection_.toggleCategory(*group, modifiers == AM_Modifier::alt);
+        selection_.toggleCategory(
+            *group, modifiers == AM_Modifier::alt || modifiers == AM_Modifier::control);
     else if (chip.role == TagChip::Role::tag)
         selection_.toggleTag(*group, chip.id);
     else

@@ -4,6 +4,7 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_TextLine.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/core/AM_View_Interface.h"
@@ -111,19 +112,29 @@ void PresetListView::drawScrollBar(AM_Context& context, int trackSlot) const {
         context, {getColour(trackSlot), getColour(scrollBorderColour), getColour(scrollBarColour)});
 }
 
-bool PresetListView::handleClipboardKey(char32_t key, unsigned modifiers) {
-    ModulePresetList* list = getList();
-    if (!list || !list->library().canWrite() || modifiers != AM_Modifier::alt)
+void PresetListView::ignorePress() {
+    ignoredPress_ = viewMan().pointer().getMouseDownCount();
+}
+
+bool PresetListView::isPressIgnored() const {
+    return ignoredPress_ != 0 && ignoredPress_ == viewMan().pointer().getMouseDownCount();
+}
+
+// Also while there is nothing to copy or paste: the host would take its own regions.
+bool PresetListView::handleListKey(char32_t key, unsigned modifiers) {
+    const bool copies = key == 'c' || key == 'C';
+    if (!(copies || key == 'v' || key == 'V') ||
+        (modifiers != AM_Modifier::control && modifiers != AM_Modifier::alt))
         return false;
-    list->shown().awaitRows();
-    if (key == 'v' || key == 'V') {
-        pasteIntoShownFolder();
+    ModulePresetList* list = getList();
+    if (!list || !list->library().canWrite())
         return true;
-    }
-    const bool copies = (key == 'c' || key == 'C') && list->shown().countSelected() > 0;
-    if (copies)
+    list->shown().awaitRows();
+    if (!copies)
+        pasteIntoShownFolder();
+    else if (list->shown().countSelected() > 0)
         copyPresets(list->shown().getSelection());
-    return copies;
+    return true;
 }
 
 void PresetListView::copyPresets(const std::vector<AM_Clipboard::Path>& files) {

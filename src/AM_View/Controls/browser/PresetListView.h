@@ -2,6 +2,7 @@
 #pragma once
 
 #include "AM_View/Controls/browser/RowScroller.h"
+#include "AM_View/core/AM_ControlRoles.h"
 #include "AM_View/core/AM_FontControl.h"
 #include "AM_View/core/AM_Layout.h"
 #include "AM_View/transfer/AM_DragDrop.h"
@@ -11,6 +12,7 @@ class ModulePresetList;
 // It holds nothing of the list but its name: ticks go on under menus, dialogs and drags, and may
 // rebuild rows and tree. Of the font's settings only the face counts.
 class PresetListView : public AM_FontControl,
+                       public iKeyList,
                        public AM_Layout::ResizeSetable,
                        public AM_Clipboard::Initiator,
                        public AM_DragDrop::Receiver {
@@ -35,6 +37,10 @@ public:
     void mouseDrag(vec2 point) override;
     void mouseUp(vec2 /*point*/) override { scroller_.release(); }
     void cancelTracking() override { scroller_.release(); }
+    // C copies the selected presets, V pastes into the shown folder, each with Ctrl or Alt.
+    bool handleListKey(char32_t key, unsigned modifiers) override;
+    // The press under way has changed the rows before it came here: what it was meant for has gone.
+    void ignorePress();
     void setFontSize(float size) override { textSize_ = size; }
     void propertyChanged(std::string_view /*name*/) override { invalidate(); }
 
@@ -66,8 +72,7 @@ protected:
                   const AM_Rect& rect) const;
     void drawScrollBar(AM_Context& context, int trackSlot) const;
 
-    // Alt-C copies the selected presets, Alt-V pastes into the shown folder.
-    bool handleClipboardKey(char32_t key, unsigned modifiers);
+    bool isPressIgnored() const;
     void copyPresets(const std::vector<AM_Clipboard::Path>& files);
     void pasteIntoShownFolder();
     // False while the library is being changed, and for the presets of another kind of module.
@@ -79,6 +84,7 @@ protected:
 
 private:
     std::string listName_;
+    std::uint64_t ignoredPress_ = 0;  // its number
     AM_TextAlignment textAlignment_{};
     AM_TextVAlignment textVAlignment_{};
     float thumbWidth_ = 0.0f;

@@ -41,11 +41,16 @@ void AM_View_TextInput::openInput() {
     isEditing_ = true;
     invalidate();
     const ParamInfo* parameter = getParamInfo();
-    viewMan().textInput().startTextInput(
-        *this, {.text = getText(),
-                .capacity = parameter ? static_cast<std::size_t>(parameter->maxValue)
-                                      : unboundInputCapacity,
-                .accept = [this](const std::string& typed) { setText(typed); }});
+    AM_TextRequest request{.text = getText(),
+                           .capacity = parameter ? static_cast<std::size_t>(parameter->maxValue)
+                                                 : unboundInputCapacity,
+                           .accept = [this](const std::string& typed) { setText(typed); }};
+    if (staysOpen)
+        request.keyPressed = [this](const std::string& text, char32_t key) {
+            if (delegate)
+                delegate->textInputKey(*this, text, key);
+        };
+    viewMan().textInput().startTextInput(*this, std::move(request));
 }
 
 void AM_View_TextInput::endInput(bool cancelled) {

@@ -21,6 +21,8 @@ public:
     AM_View_TextInput(AM_ViewMan& viewMan, const AM_Rect& bounds);
 
     AM_DelegateRef<AM_TextInputDelegate> delegate;
+    // Enter, Escape and Down leave the field open and go to the delegate.
+    bool staysOpen = false;
 
     void openInput();
     bool isEditing() const { return isEditing_; }

@@ -83,6 +83,9 @@ public:
     // Once, when the input ends. After a cancelled one the text is that of before.
     virtual void textInputChanged(AM_ViewControl& sender, const std::string& text,
                                   bool cancelled) = 0;
+    // Enter, Escape or Down in a field that stays open for them.
+    virtual void textInputKey(AM_ViewControl& /*sender*/, const std::string& /*text*/,
+                              char32_t /*key*/) {}
 };
 
 class AM_EnflateListener : public AM_View_Delegate {

@@ -173,8 +173,13 @@ bool AM_View_LayerSelector::mouseDown(vec2 point, unsigned modifiers) {
         viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
         return false;
     }
+    openTabAt(point);
+    return false;
+}
+
+void AM_View_LayerSelector::openTabAt(vec2 point) {
     if (countTabs() == 0)
-        return false;
+        return;
     const AM_Rect area = getBounds().inset(1.0f);
     const float share = isVertical_ ? safeDivide(point.y - area.y, area.height)
                                     : safeDivide(point.x - area.x, area.width);
@@ -188,7 +193,6 @@ bool AM_View_LayerSelector::mouseDown(vec2 point, unsigned modifiers) {
     select(layer);
     if (alwaysSyncsToPreference_)
         storePreferredLayer();
-    return false;
 }
 
 void AM_View_LayerSelector::mouseDoubleClick(vec2 point, unsigned modifiers) {

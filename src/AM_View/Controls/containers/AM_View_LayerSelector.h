@@ -1,13 +1,14 @@
 // A bar of tabs that switches the layers of panes or, without panes, the values of a parameter.
 #pragma once
 
+#include "AM_View/core/AM_ControlRoles.h"
 #include "AM_View/core/AM_ViewControl.h"
 
 #include <array>
 
 // The first of its panes gives the tabs their names. The choice is kept in the parameter, or as a
 // preference under the selector's name.
-class AM_View_LayerSelector : public AM_ViewControl {
+class AM_View_LayerSelector : public AM_ViewControl, public iTabBar {
 public:
     static const AM_ControlType type;
     static constexpr int maximumPanes = 8;
@@ -33,6 +34,7 @@ public:
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;
+    void openTabAt(vec2 point) override;
     void mouseDoubleClick(vec2 point, unsigned modifiers) override;
     void mouseWheel(int step, unsigned modifiers) override;
     void draw(AM_Context& context) override;

@@ -111,9 +111,13 @@ void AM_View_Display::paintNeighbour(vec2 point) {
     neighbour->sendParameterValue(0, getValue());
 }
 
-void AM_View_Display::mouseUp(vec2) {
+// A press on a destination that was no drag asks for its list.
+void AM_View_Display::mouseUp(vec2 point) {
+    const bool isClick = beam_.isClick();
     if (AM_ViewControl* target = beam_.end())
         dropBeamOn(*target);
+    else if (isClick)
+        showMenu(point, 0);
 }
 
 void AM_View_Display::dropBeamOn(AM_ViewControl& target) {

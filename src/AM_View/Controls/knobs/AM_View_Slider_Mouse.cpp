@@ -86,6 +86,9 @@ void AM_View_Slider::mouseDoubleClick(vec2 point, unsigned modifiers) {
         clickAgain(*this, point, modifiers);
         return;
     }
+    // On a row of choices the first click has chosen, and the second only confirms it.
+    if (hasValueNames() && value_.value() != press_.startValue)
+        return;
     pushParameterUndo(valuePort);
     value_.sendDefault();
 }

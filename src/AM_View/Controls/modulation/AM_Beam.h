@@ -3,6 +3,7 @@
 
 #include "AM_View/Controls/common/AM_SuspendedOverlays.h"
 #include "AM_View/core/AM_ControlRef.h"
+#include "AM_View/core/AM_TimerClient.h"
 #include "AM_View/drawing/AM_RGBA.h"
 
 #include <functional>
@@ -28,12 +29,17 @@ struct AM_Crosshair {
 };
 
 // A member of the control at which it starts. That is an overlay from begin() to end(): it answers
-// copyBounds() with getBounds(), and calls draw() from drawOverlay().
-class AM_Beam {
+// copyBounds() with getBounds(), and calls draw() from drawOverlay(). Where it rests on a tab it
+// opens the page, so that it reaches every control.
+class AM_Beam : private AM_TimerClient {
 public:
     explicit AM_Beam(AM_ViewControl& owner) : owner_(owner) {}
+    ~AM_Beam();
+    AM_Beam(const AM_Beam&) = delete;
 
     bool isActive() const { return isActive_; }
+    // The press hasn't become a drag.
+    bool isClick() const { return isActive_ && !hasMoved_; }
     void begin(vec2 point);
     // The control at the point becomes the target if it is accepted; the owner never is.
     void moveTo(vec2 point, const std::function<bool(AM_ViewControl&)>& accepts);
@@ -45,11 +51,16 @@ public:
 
 private:
     void aim(vec2 point, AM_ViewControl* target);
+    bool timerCallback() override;
 
     AM_ViewControl& owner_;
     AM_ControlRef<> target_;
     AM_SuspendedOverlays suspended_;
     vec2 end_;
+    vec2 restingPoint_;
+    int64_t restStart_ = 0;
+    bool hasMoved_ = false;
+    bool hasOpenedTab_ = false;
     AM_Rect bounds_;
     bool isActive_ = false;
 };

@@ -55,6 +55,8 @@ void AM_View_AbstractTableControl::addButton(AM_ViewControl_Element::Names names
 }
 
 void AM_View_AbstractTableControl::finishTable() {
+    if (!buttons_.empty())
+        buttonFaceSlot_ = addGraphicSlot("ToolbarButton");
     setupPortsAndResources(
         {.colours = colourNames_, .graphics = graphicNames_, .flags = ControlFlag::timer});
     layout();

@@ -147,6 +147,7 @@ private:
     std::vector<std::string_view> graphicNames_;
     std::vector<std::unique_ptr<AbstractTableColumn>> columns_;
     std::vector<std::unique_ptr<TableToolbarButton>> buttons_;
+    int buttonFaceSlot_ = 0;  // of a table with buttons
 
     const float defaultRowGap_;
     int maxDisplayedRows_;

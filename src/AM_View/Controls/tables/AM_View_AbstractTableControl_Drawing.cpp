@@ -1,5 +1,6 @@
 // How a table is painted.
 #include "AM_STD/AM_Text.h"
+#include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/tables/AM_View_AbstractTableControl.h"
 #include "AM_View/drawing/AM_Context.h"
 
@@ -95,8 +96,12 @@ void AM_View_AbstractTableControl::drawRow(AM_Context& context, int visibleRow,
 void AM_View_AbstractTableControl::drawToolbar(AM_Context& context) const {
     for (std::size_t index = 0; index < buttons_.size(); ++index) {
         const TableToolbarButton& button = *buttons_[index];
-        drawTextCell(context, button.getCaption(), getButtonBounds(index),
-                     button.isEnabled() ? getNormalColours() : getInactiveColours(),
-                     AM_TextAlignment::centre);
+        const AM_Rect bounds = getButtonBounds(index);
+        TableCellColours colours = button.isEnabled() ? getNormalColours() : getInactiveColours();
+        if (AM_Graphic* face = getGraphic(buttonFaceSlot_)) {
+            drawGraphicSlot(context, button.isEnabled() ? face : nullptr, bounds);
+            colours.background = colours.border = nullptr;
+        }
+        drawTextCell(context, button.getCaption(), bounds, colours, AM_TextAlignment::centre);
     }
 }

@@ -39,7 +39,7 @@ AM_View_MidiAssignMenu::AM_View_MidiAssignMenu(AM_ViewMan& viewMan, const AM_Rec
         {"Add", "AddButton"}, [this] { setAddRowShown(true); },
         [this] { return !isAddRowShown(); });
     addButton(
-        {"Delete All", "DeleteAll"}, [this] { deleteAllMidiAssigns(); },
+        {"Delete all", "DeleteAll"}, [this] { deleteAllMidiAssigns(); },
         [this] { return canDeleteAll(); });
     finishTable();
     offerButtonAction("Control A/B make default", View_ButtonAction::Scope::type,

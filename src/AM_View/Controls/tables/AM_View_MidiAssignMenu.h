@@ -4,10 +4,11 @@
 #include "AM_View/Controls/common/AM_SuspendedOverlays.h"
 #include "AM_View/Controls/tables/AM_View_AbstractTableControl.h"
 #include "AM_View/Controls/tables/AssignableParameters.h"
+#include "AM_View/core/AM_ControlRoles.h"
 
 // It shows the editors' copy of the map and sends every edit to the engine, which writes the file.
 // MIDI learn and other instances change the map at any time, so an edit looks its record up anew.
-class AM_View_MidiAssignMenu : public AM_View_AbstractTableControl {
+class AM_View_MidiAssignMenu : public AM_View_AbstractTableControl, public iKeyList {
 public:
     static const AM_ControlType type;  // "MidiAssignMenu"
     enum Column {
@@ -29,6 +30,9 @@ public:
 
     void timer() override;
     void receiveCom(std::string_view subject, std::string_view body) override;
+    bool mouseDown(vec2 point, unsigned modifiers) override;
+    // Digits, typed into the number that was pressed last.
+    bool handleListKey(char32_t key, unsigned modifiers) override;
     void setVisibleForLayer(bool visible, uint32_t layers = allLayers,
                             Asked asked = Asked::directly) override;
 
@@ -74,6 +78,7 @@ private:
     std::optional<uint32_t> shownRevision_;
     int ticksSincePoll_ = 0;
     bool isDraggingNumber_ = false;
+    NumberInteraction* pressedNumber_ = nullptr;
     bool couldDeleteAll_ = false;
     AM_SuspendedOverlays suspendedOverlays_;
 };

@@ -1,8 +1,10 @@
 // The columns of the table of MIDI assignments: their texts, drags and menus.
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/tables/AM_View_MidiAssignMenu.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "Platform/AM_Input.h"
 
 namespace {
 
@@ -66,11 +68,16 @@ public:
 class AM_View_MidiAssignMenu::NumberInteraction : public DragIntValueInteraction {
 public:
     NumberInteraction(AM_View_MidiAssignMenu& page, uint8_t MidiAssign::*field, int maximum)
-        : DragIntValueInteraction(distancePerMidiNumber, 1, maximum), page_(page), field_(field) {}
+        : DragIntValueInteraction(distancePerMidiNumber, 1, maximum),
+          page_(page),
+          field_(field),
+          maximum_(maximum) {}
 
     bool mouseDown(vec2 point, unsigned modifiers, int row) override {
         before_ = page_.getAssign(row);
         page_.isDraggingNumber_ = true;
+        page_.pressedNumber_ = this;
+        typed_ = 0;
         return DragIntValueInteraction::mouseDown(point, modifiers, row);
     }
 
@@ -78,6 +85,17 @@ public:
         page_.isDraggingNumber_ = false;
         if (const int row = getPressedRow(); row < page_.getNumRows())
             page_.changeAssign(row, before_, page_.getAssign(row));
+    }
+
+    // Each digit counts at once; one that makes the number too large begins another.
+    void type(int digit) {
+        typed_ = typed_ * 10 + digit <= maximum_ ? typed_ * 10 + digit : digit;
+        const int row = getPressedRow();
+        if (typed_ == 0 || row > page_.getNumRows())
+            return;
+        before_ = page_.getAssign(row);
+        setValue(row, typed_);
+        mouseUp();
     }
 
 private:
@@ -89,8 +107,25 @@ private:
 
     AM_View_MidiAssignMenu& page_;
     uint8_t MidiAssign::*field_;
+    const int maximum_;
     MidiAssign before_;
+    int typed_ = 0;
 };
+
+bool AM_View_MidiAssignMenu::mouseDown(vec2 point, unsigned modifiers) {
+    pressedNumber_ = nullptr;
+    return AM_View_AbstractTableControl::mouseDown(point, modifiers);
+}
+
+bool AM_View_MidiAssignMenu::handleListKey(char32_t key, unsigned modifiers) {
+    if (!pressedNumber_ || modifiers != 0 || !(AM_STD::isDigit(key) || key == AM_Key::enter))
+        return false;
+    if (key == AM_Key::enter)
+        pressedNumber_ = nullptr;
+    else
+        pressedNumber_->type(static_cast<int>(key - U'0'));
+    return true;
+}
 
 void AM_View_MidiAssignMenu::addColumns() {
     const auto menuOf = [this](void (AM_View_MidiAssignMenu::*build)(AM_Menu::Menu&, int)) {

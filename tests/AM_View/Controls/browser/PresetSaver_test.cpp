@@ -49,6 +49,12 @@ TEST_F(Saver, WhatWasEnteredStaysInTheDialogUntilItIsSaved) {
     rig.click("Save");
     EXPECT_EQ(rig.user().dialogs.size(), 3u);
     EXPECT_EQ(list().current().getCurrentName(), "New");
+    rig.tick(2);
+    Texts told;
+    for (const AM_Dialog::Message& message : rig.user().messages)
+        told.push_back(message.text);
+    EXPECT_THAT(told,
+                ElementsAre("The character / is not allowed in a name.", "Please enter a name."));
     EXPECT_EQ(rig.getText("PCore:MetaH"), "Hold");
 }
 
@@ -67,7 +73,8 @@ TEST_F(Saver, OffersTheFormatsThatTheHostCanUse) {
     open();
     choose("Save", "qpf extended");
     EXPECT_THAT(rig.user().menuLines(),
-                ElementsAre("native [disabled]", "qpf [x]", "qpf extended", "-", "Tag This Sound"));
+                ElementsAre("Save under This Name", "-", "native [disabled]", "qpf [x]",
+                            "qpf extended", "-", "Tag This Sound"));
     EXPECT_EQ(rig.get("PCore:PForm"), 2);
 }
 
@@ -101,6 +108,13 @@ TEST_F(Saver, AModuleIsSavedCopiedAndBrowsed) {
     rig.click(second);
     ASSERT_TRUE(rig.control("Module presets").isVisible());
     EXPECT_EQ(tree("_PresetFolders").getListName(), rig.parameter(second).longName);
+    // The open list has the keys before it is clicked.
+    EXPECT_TRUE(rig.key(AM_Key::down));
+    EXPECT_EQ(rig.get("Seq2:NumStps"), 5);
+    EXPECT_TRUE(rig.key(AM_Key::enter));
+    EXPECT_FALSE(rig.control("Module presets").isVisible());
+    rig.key('z', AM_Modifier::control);
+    rig.click(second);
     rig.click(row("Five", "_ModulePresets"));
     EXPECT_EQ(rig.get("Seq2:NumStps"), 5);
     EXPECT_EQ(rig.get("Seq1:NumStps"), 9);

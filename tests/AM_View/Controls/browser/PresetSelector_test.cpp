@@ -37,9 +37,37 @@ TEST_F(Selector, KeysLoadNothingWhileThePageIsShut) {
     EXPECT_EQ(sound(), 20);
 
     rig.click("Browse presets");
-    EXPECT_TRUE(rig.key('p'));
     EXPECT_TRUE(rig.key(AM_Key::up));
     EXPECT_EQ(sound(), 10);
+}
+
+TEST_F(Selector, AfterAClickItsKeysAreItsOwn) {
+    addMany(40);
+    browse();
+    rig.click(folderRow("User/Many"));
+    for (const char32_t key : {U' ', U'p', U'.', U'c'})  // the last two are also Delete and F2
+        EXPECT_FALSE(rig.key(key)) << static_cast<int>(key);
+    EXPECT_EQ(rows().size(), 40u);
+
+    rig.click(row("Sound 2"));
+    for (const auto& [key, reached] : {std::pair{AM_Key::end, "Sound 40"},
+                                       {AM_Key::home, "Sound 1"},
+                                       {AM_Key::pageDown, "Sound 19"},
+                                       {AM_Key::pageUp, "Sound 1"}}) {
+        EXPECT_TRUE(rig.key(key));
+        EXPECT_THAT(selected(), ElementsAre(reached));
+    }
+    rig.user().answerDialog("Rename", {{"NameText", "First"}});
+    EXPECT_TRUE(rig.key(AM_Key::f2));
+    EXPECT_TRUE(rig.key('c', AM_Modifier::control));
+    rig.tick();
+    EXPECT_THAT(rows(), Contains("First"));
+    EXPECT_TRUE(rig.key(AM_Key::forwardDelete));
+    EXPECT_EQ(rows().size(), 39u);
+    EXPECT_TRUE(rig.key(AM_Key::forwardDelete)) << "the host would delete its own";
+    EXPECT_EQ(rows().size(), 39u);
+    EXPECT_TRUE(rig.key('a', AM_Modifier::control));
+    EXPECT_EQ(selected().size(), 39u);
 }
 
 TEST_F(Selector, TheKeySwitchGivesTheBrowserItsKeys) {
@@ -68,7 +96,7 @@ TEST_F(Selector, ModifiersBuildTheSelection) {
     rig.click(row("Sound 4"));
     rig.click(row("Sound 2"), AM_Modifier::shift);
     EXPECT_THAT(selected(), ElementsAre("Sound 4", "Sound 3", "Sound 2"));
-    rig.click(row("Sound 6"), AM_Modifier::alt);
+    rig.click(row("Sound 6"), AM_Modifier::control);
     rig.click(row("Sound 3"));
     EXPECT_THAT(selected(), ElementsAre("Sound 4", "Sound 3", "Sound 2", "Sound 6"));
     EXPECT_EQ(list().current().getCurrentName(), "Sound 4");

@@ -150,6 +150,23 @@ TEST(Display, ADestinationIsPickedWithABeam) {
     EXPECT_TRUE(rig.isPictureCurrent());
 }
 
+TEST(Display, ADestinationsBeamOpensTheTabsOnWhichItRests) {
+    KnobRig rig(KnobRig::book() + display("MM1:Dest1") +
+                Skin::boundControl("LayerSelector", "Tabs", {100, 10, 150, 20},
+                                   {{"integer", "LayMem:LayMem1"}}, {{"clientpane", "Book"}}));
+    rig.press("Display");
+    rig.moveTo({240, 20});
+    rig.wait(300);
+    EXPECT_EQ(rig.control("Book").getCurrentLayer(), 0);
+    rig.wait(200);
+    EXPECT_EQ(rig.control("Book").getCurrentLayer(), 2);
+    rig.release();
+
+    rig.user().choose("Filter/Cutoff");
+    rig.click("Display");
+    EXPECT_EQ(rig.get("MM1:Dest1"), rig.indexOf("Filter:Cutoff"));
+}
+
 TEST(Display, ADestinationOffersTargetsAndTheSettingsOfItsSlot) {
     KnobRig rig(display("MM1:Dest1") + display("MM1:Slew1", {}, "Slew", 100) +
                 KnobRig::knob("Filter:Reso"));

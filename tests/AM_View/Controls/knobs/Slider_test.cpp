@@ -75,6 +75,10 @@ TEST(Slider, AsASwitchItHasEqualCellsAndTurnsPages) {
         EXPECT_EQ(rig.get("OscA:FM"), value);
         EXPECT_EQ(rig.control("Book").getCurrentLayer(), value);
     }
+    rig.doubleClick({129, 20});  // the first click has changed nothing
+    EXPECT_EQ(rig.get("OscA:FM"), rig.parameter("OscA:FM").defaultValue);
+    rig.doubleClick({129, 20});
+    EXPECT_EQ(rig.get("OscA:FM"), 2);
     rig.wheel("Slider", -1);
     EXPECT_EQ(rig.get("OscA:FM"), 1);
     EXPECT_EQ(rig.infoText(),

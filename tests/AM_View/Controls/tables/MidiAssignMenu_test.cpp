@@ -107,6 +107,22 @@ TEST(MidiAssignMenu, ATableOfThatNameHearsTheEngineWithoutPolling) {
     EXPECT_EQ(table.getNumRows(), 1);
 }
 
+TEST(MidiAssignMenu, NumbersTakeTypedDigits) {
+    MidiRig rig;
+    rig.startEmpty();
+    rig.add("Filter/Cutoff");
+    rig.settle();
+    rig.click(cellOf(rig.table(), 0, Page::controllerColumn));
+    rig.type("74\n");
+    EXPECT_FALSE(rig.key('5'));
+    EXPECT_EQ(rig.table().getAssign(0).controller, 74);
+    rig.click(cellOf(rig.table(), 0, Page::channelColumn));
+    rig.type("17");  // beyond the last, so 7
+    rig.settle();
+    EXPECT_EQ(rig.table().getAssign(0).channel, 7);
+    EXPECT_EQ(rig.table().getAssign(0).controller, 74);
+}
+
 TEST(MidiAssignMenu, ADragReachesTheEngineAtItsEnd) {
     MidiRig rig;
     rig.startEmpty();
