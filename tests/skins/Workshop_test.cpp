@@ -2,6 +2,7 @@
 #include "AM_View/Controls/labs/AM_CompositeView.h"
 #include "AM_View/Controls/workshop/AM_View_ColourView.h"
 #include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewSkins.h"
 #include "AM_View/core/AM_ViewThemes.h"
@@ -131,6 +132,35 @@ TEST_P(Workshop, NoPixelAndNoLineOfASkinChangesThroughSavingReopeningAndSwitchin
         expectSame(save(), loud);
         rig.open();
         expectSame(save(), standard);
+    }
+}
+
+// For authors also after Backspace, since undo keeps the button.
+TEST_P(Workshop, ASkinMayGoWhileTheHelpOfOneOfItsButtonsShows) {
+    for (const bool isDeleted : {false, true}) {
+        switchTo("Standard");
+        AM_ViewControl& pages = rig.control("Pages");
+        AM_ViewControl* button = nullptr;
+        for (int page = 0; page < pages.getNumLayers() && !button; ++page) {
+            rig.run([&] { pages.setCurrentLayer(page); });
+            forEachViewControl(&pages, [&](AM_ViewControl& control) {
+                const AM_Properties properties = control.getPropertyDescriptions();
+                const AM_View_Property* help = properties.find("help");
+                if (help && help->toText() != "" && control.isVisible())
+                    button = &control;
+            });
+        }
+        ASSERT_NE(button, nullptr);
+        rig.run([&] { rig.viewMan().editing().setEditMode(isDeleted); });
+        if (isDeleted)
+            rig.click(*button);
+        rig.moveTo(*button);
+        EXPECT_EQ(rig.viewMan().pointer().getHoveredControl(), button);
+        if (isDeleted)
+            rig.key(AM_Key::backspace);
+        switchTo("Loud");
+        rig.wait(100);
+        EXPECT_TRUE(rig.isPictureCurrent());
     }
 }
 

@@ -189,7 +189,8 @@ void buildGraphicMenu(AM_Menu::Menu& menu, AM_ViewMan& viewMan,
     for (int path = 1; path < AM_ViewResources::getNumGraphicPaths(); ++path) {
         AM_Menu::Menu group(nullptr, std::string(AM_ViewResources::getGraphicPathName(path)));
         for (AM_Graphic& graphic : AM_Siblings<AM_Graphic>(viewMan.resources().getGraphicsRoot())) {
-            if (graphic.isShown() && static_cast<int>(graphic.getPath()) == path)
+            if (graphic.isShown() && static_cast<int>(graphic.getPath()) == path &&
+                viewMan.resources().isFound(graphic))
                 offer(group, &graphic);
         }
         group.sort(false);

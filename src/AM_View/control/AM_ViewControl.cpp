@@ -10,6 +10,7 @@
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/graphics/AM_Graphic.h"
 
@@ -121,6 +122,14 @@ AM_ViewControl& AM_ViewControl::addSubControl(std::unique_ptr<AM_ViewControl> ch
     viewMan_.tree().registerControl(added, this);
     added.setVisibleForLayer(isVisible_);
     added.invalidate();
+    return added;
+}
+
+AM_ViewControl& AM_ViewControl::addOnLayers(std::unique_ptr<AM_ViewControl> child,
+                                            uint32_t layerMask) {
+    AM_ViewControl& added = addSubControl(std::move(child), layerMask);
+    if (layerMask == allLayers && dynamic_cast<const AM_View_Pane*>(this))
+        added.setLayerMask(allLayers);
     return added;
 }
 

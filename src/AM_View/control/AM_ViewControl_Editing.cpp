@@ -8,6 +8,7 @@
 #include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/core/AM_ViewTree.h"
@@ -61,6 +62,8 @@ void AM_ViewControl::setEditMode(bool on) {
 }
 
 void AM_ViewControl::setDisposed(bool disposed) {
+    if (disposed)
+        viewMan_.pointer().forgetHoverOver(*this);
     forEachControl([&](AM_ViewControl& control) {
         control.setStateBits(ControlState::disposed, disposed);
         control.setStateBits(ControlState::selected | ControlState::marked, false);
@@ -221,6 +224,8 @@ void AM_ViewControl::rename(std::string_view typed) {
 }
 
 void AM_ViewControl::requestRename() {
+    if (hasState(ControlState::canvas))  // every skin names it as its parent
+        return;
     viewMan_.textInput().requestTextInput(*this, {.text = getName(),
                                                   .capacity = maximumNameLength + 1,
                                                   .accept = [this](const std::string& name) {
@@ -235,7 +240,7 @@ AM_ViewControl* AM_ViewControl::clone(AM_ViewControl* newParent, vec2 offset) {
     if (!getType().create || !parent || parent->isInside(*this))
         return nullptr;
     const vec2 place = getRelativePosition() + offset;
-    AM_ViewControl& copy = parent->addSubControl(
+    AM_ViewControl& copy = parent->addOnLayers(
         getType().create(viewMan_, {place.x, place.y, bounds_.width, bounds_.height}), layerMask_);
 
     for (int slot = 0; slot < getNumColours(); ++slot)

@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr std::string_view emptySlotName = "none";
 constexpr std::size_t shortestPrototypeName = 3;
 
 std::string_view nameInScript(const AM_GuiObject* resource) {

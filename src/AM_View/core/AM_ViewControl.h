@@ -136,6 +136,9 @@ public:
     virtual AM_ViewControl& addSubControl(std::unique_ptr<AM_ViewControl> child,
                                           uint32_t layerMask = allLayers,
                                           bool offsetByParent = true);
+    // The child keeps these layers also in a pane, where addSubControl() takes `allLayers` for the
+    // one that shows.
+    AM_ViewControl& addOnLayers(std::unique_ptr<AM_ViewControl> child, uint32_t layerMask);
     // A child that code builds, at relative bounds: played, and never edited or saved.
     template <typename Control, typename... Arguments>
     Control& addPart(const AM_Rect& bounds, Arguments&&... arguments) {

@@ -54,7 +54,10 @@ public:
     void clearEventGuard() { isEventGuarded_ = false; }
 
     AM_ViewControl* getHoveredControl() const { return hovered_; }
+    // As if the pointer had left the editor, until it moves again.
     void forgetHover();
+    // The same if it is over this control or one inside.
+    void forgetHoverOver(const AM_ViewControl& parent);
     // A skin that goes, and a control that does, get no further events.
     void forgetSkin();
     void forgetControl(const AM_ViewControl& control);

@@ -24,6 +24,8 @@ public:
     AM_Graphic& registerGraphic(std::unique_ptr<AM_Graphic> graphic);
     // The current theme's graphic, else that of the product's own skin.
     AM_Graphic* findGraphic(std::string_view name) const override;
+    // Whether a skin that is saved with this graphic gets it back: another theme's is out of reach.
+    bool isFound(const AM_Graphic& graphic) const;
     AM_Graphic* findGraphicInTheme(std::string_view name, uint32_t theme) const;
     // The first graphic; the others are its siblings.
     AM_Graphic* getGraphicsRoot() const { return graphics_.get(); }

@@ -2,9 +2,11 @@
 #pragma once
 
 #include "AM_View/skins/AM_SetupReader.h"
+#include "Platform/AM_Platform.h"
 
 #include <filesystem>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -26,6 +28,8 @@ public:
     // With a parent's name, that takes the place of "*placeholder*".
     void loadSetup(const path& script, bool editable = false,
                    std::optional<std::string_view> parentName = {});
+    // The tools of the GUI editor. What it defines for them outlives every skin.
+    void loadTools(const path& script);
     // The main setup, editable.
     void loadMainSetup();
     // The file "Inject.txt", or a text.
@@ -45,6 +49,8 @@ public:
     void setMissingResourcesPane(AM_ViewControl* pane);
     bool isShowingMissingResources() const { return missingResourcesPane_ != nullptr; }
 
+    // These two ask before anything is lost that isn't in the editor, and keep what they replace in
+    // a file beside it.
     void saveSetup();
     void saveControlAsTemplate(AM_ViewControl& control);
     // Makes the current skin the one with which editors open.
@@ -52,13 +58,20 @@ public:
 
 private:
     void forgetSkin();
+    void setSetupPath(const path& script, const AM_Platform::FileStamp& stamp);
+    int countSkinControls() const;
+    bool mayReplaceSetup() const;
+    bool confirmReplacing(const path& file, std::string_view question) const;
+    bool replaceScript(const path& file, std::string_view script) const;
 
     AM_ViewMan& viewMan_;
     AM_SetupReader::Progress progress_;
     AM_ControlRef<> missingResourcesPane_;
     path setupPath_;
+    AM_Platform::FileStamp setupStamp_;  // when that file was read or saved
     path themeFilePath_;
     int numSetupControls_ = 0;  // that the script of these two has built, with those it includes
     std::vector<path> openScripts_;  // the one that runs, and those that have included it
+    std::string toolScript_;
     bool isReplacing_ = false;
 };

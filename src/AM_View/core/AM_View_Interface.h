@@ -112,6 +112,7 @@ public:
     virtual void view_setParameter(int index, const AM_PortValue& value);
     // The same for a text, which is cut to what the parameter holds.
     void setStringParameter(const ParamInfo& info, std::string_view text);
+    static std::string_view cutToFit(const ParamInfo& info, std::string_view text);
     // The user takes hold of a parameter, or lets go of it.
     virtual void notifyHostParameterChange(int /*index*/, bool /*begins*/) {}
     // No edit: shows a value in the bound controls.
@@ -277,8 +278,6 @@ public:
 
 protected:
     AM_View_Interface();
-
-    static std::string_view cutToFit(const ParamInfo& info, std::string_view text);
 
     // ---- what the engine's side supplies --------------------------------------------------------
 

@@ -83,6 +83,7 @@ public:
     void drawRecursive(AM_Context& context, const AM_Rect& clip,
                        AM_DrawPasses passes = {}) override;
     void drawOverlay(AM_Context& context, const AM_Rect& clip) override;
+    AM_Rect copyBounds() const override;
     bool coversRect(const AM_Rect& rect) const override;
     void setLevel(int level) override;
     void invalidate() override;

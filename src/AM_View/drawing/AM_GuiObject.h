@@ -94,6 +94,9 @@ public:
     // Traces the object, its subtree and the siblings behind it.
     virtual void dump();
 
+protected:
+    void storeWholeName(std::string_view name) { name_ = name; }
+
 private:
     std::string name_;
     iView_Owner* owner_;

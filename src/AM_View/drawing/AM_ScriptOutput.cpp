@@ -9,17 +9,23 @@
 
 namespace {
 
-std::string withoutDelimiters(std::string_view text) {
+// Whether a script's reader would take it for more than itself, even between quotes.
+bool isSpecial(char character, char previous, char next) {
+    constexpr std::string_view delimiters = "'=\t\n\r";
+    const bool beginsComment = previous == '/' && (character == '/' || character == '*');
+    return beginsComment || delimiters.find(character) != delimiters.npos ||
+           (character == '&' && next == '#');
+}
+
+std::string escape(std::string_view text) {
     std::string safe;
-    for (const char character : text) {
-        if (character == '\'') {
-            safe += "\u2019";
-        } else if (safe.ends_with('/') && (character == '/' || character == '*')) {
-            // Even between quotes these two would start a comment.
-            safe += {' ', character};
-        } else {
-            safe += character == '\n' || character == '\r' ? ' ' : character;
-        }
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const char previous = i > 0 ? text[i - 1] : '\0';
+        const char next = i + 1 < text.size() ? text[i + 1] : '\0';
+        if (isSpecial(text[i], previous, next))
+            safe += "&#" + std::to_string(static_cast<int>(text[i])) + ";";
+        else
+            safe += text[i];
     }
     return safe;
 }
@@ -32,7 +38,7 @@ void printRecordArguments(std::ostream& script, std::string_view pattern,
     std::vector<AM_STD::Argument> safe(arguments.begin(), arguments.end());
     for (std::size_t i = 0; i < safe.size(); ++i) {
         if (safe[i].kind() == AM_STD::Argument::Kind::text) {
-            texts[i] = withoutDelimiters(safe[i].text());
+            texts[i] = escape(safe[i].text());
             safe[i] = AM_STD::Argument(texts[i]);
         }
     }

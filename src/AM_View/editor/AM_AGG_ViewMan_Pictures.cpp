@@ -4,11 +4,13 @@
 //   Images/Controls/<picture>                of the group that the folder is named after
 //   Images/Animations/<strip>/<frame>        one graphic for the strip; "Stickers" likewise
 #include "AM_Files/AM_FilesystemSupport.h"
+#include "AM_View/core/AM_ViewPaths.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/editor/AM_AGG_ViewMan.h"
 #include "AM_View/graphics/AM_GraphicFactory.h"
 #include "AM_View/graphics/AM_MultiFrameGraphic.h"
 
+#include <algorithm>
 #include <set>
 
 namespace {
@@ -47,13 +49,40 @@ private:
 
     void scanStrip(const std::filesystem::path& folder, AM_GraphicPath group) {
         auto strip = std::make_unique<AM_MultiFrameGraphic>(&viewMan_.resources(), theme_);
-        strip->setName(folder.filename().string());
+        strip->nameAfterFile(folder.filename().string());
         strip->setPath(group);
-        for (const std::filesystem::path& file : AM_FilesystemSupport::list(folder, false, true)) {
+        for (const std::filesystem::path& file : listFrames(folder)) {
             if (auto frame = makePicture(file, group))
                 strip->adopt(std::move(frame));
         }
         viewMan_.resources().registerGraphic(std::move(strip));
+    }
+
+    // A theme may replace some frames of a strip that ships, and gets the others from there. One
+    // that has frames of its own names is another strip.
+    std::vector<std::filesystem::path> listFrames(const std::filesystem::path& folder) const {
+        std::vector<std::filesystem::path> frames = listPictures(folder);
+        const auto images = viewMan_.paths().getPath(AM_PathKind::images);
+        if (theme_ == 0 || !images)
+            return frames;
+        const std::vector<std::filesystem::path> shipped =
+            listPictures(*images / folder.parent_path().filename() / folder.filename());
+        const auto isAmong = [](const auto& files, const std::filesystem::path& file) {
+            return std::ranges::any_of(
+                files, [&](const auto& other) { return other.stem() == file.stem(); });
+        };
+        std::vector<std::filesystem::path> missing;
+        std::ranges::copy_if(shipped, std::back_inserter(missing),
+                             [&](const auto& file) { return !isAmong(frames, file); });
+        if (std::ranges::all_of(frames, [&](const auto& file) { return isAmong(shipped, file); }))
+            std::ranges::move(missing, std::back_inserter(frames));
+        return frames;
+    }
+
+    static std::vector<std::filesystem::path> listPictures(const std::filesystem::path& folder) {
+        std::vector<std::filesystem::path> files = AM_FilesystemSupport::list(folder, false, true);
+        std::erase_if(files, [](const auto& file) { return !isPictureFile(file); });
+        return files;
     }
 
     std::unique_ptr<AM_Graphic> makePicture(const std::filesystem::path& file,

@@ -1,6 +1,7 @@
 // A graphic's tree, adjustments and records.
 #include "AM_View/graphics/AM_Graphic.h"
 
+#include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/drawing/AM_GuiMessages.h"
@@ -16,6 +17,16 @@ std::atomic<int> graphicCount = 0;
 constexpr float AM_Adjustments::*adjustmentFields[] = {
     &AM_Adjustments::exposure, &AM_Adjustments::offset,     &AM_Adjustments::gamma,
     &AM_Adjustments::hue,      &AM_Adjustments::saturation, &AM_Adjustments::brightness};
+
+// Earlier versions cut the names of files between characters, which take up to four bytes.
+constexpr std::size_t shortestCutName = AM_GuiObject::maximumNameLength - 4;
+
+bool wasCutTo(const AM_Graphic& graphic, std::string_view name) {
+    constexpr std::size_t longest = AM_GuiObject::maximumNameLength;
+    const std::string_view own = graphic.getName();
+    return name == AM_STD::cutAtCharacter(own, longest) ||
+           name == AM_STD::cutAtCharacter(own, longest - 1);
+}
 
 const AM_Graphic* parentGraphicOf(const AM_Graphic& graphic) {
     return dynamic_cast<const AM_Graphic*>(graphic.getParent());
@@ -64,10 +75,18 @@ bool AM_Graphic::answersTo(std::string_view name) const {
            (own.size() == name.size() || own.substr(name.size()) == ".svg");
 }
 
+void AM_Graphic::nameAfterFile(std::string_view name) {
+    setName(name);
+    storeWholeName(name);
+}
+
 AM_Graphic* AM_Graphic::findChild(std::string_view name, int id) {
-    return findInChain<AM_Graphic>(this, [&](const AM_Graphic& graphic) {
-        return graphic.id_ == id && graphic.answersTo(name);
-    });
+    AM_Graphic* graphic = findInChain<AM_Graphic>(
+        this, [&](const AM_Graphic& each) { return each.id_ == id && each.answersTo(name); });
+    if (graphic || name.size() < shortestCutName)
+        return graphic;
+    return findInChain<AM_Graphic>(
+        this, [&](const AM_Graphic& each) { return each.id_ == id && wasCutTo(each, name); });
 }
 
 bool AM_Graphic::invalidate(bool withSiblings) {

@@ -74,8 +74,11 @@ public:
     // The tree. What is no graphic is refused, and stays the caller's.
     void add(AM_Tree* child) override;
     using AM_Tree::findChild;
-    // Depth first through this graphic, its subtree and the siblings behind it.
+    // Depth first through this graphic, its subtree and the siblings behind it. Older skins know a
+    // picture by the first 30 or 31 bytes of its name.
     AM_Graphic* findChild(std::string_view name, int id);
+    // Nothing is cut off, since only the end may tell one file from the next.
+    void nameAfterFile(std::string_view name);
     // An SVG picture has its extension in its name; skins may leave it out, as with bitmaps.
     bool answersTo(std::string_view name) const;
 

@@ -40,6 +40,11 @@ std::unique_ptr<AM_Graphic> createGraphicByType(std::string_view type, iView_Own
     return row == std::end(graphicTypes) ? nullptr : row->create(owner, themeIndex);
 }
 
+bool isPictureFile(const std::filesystem::path& file) {
+    const std::filesystem::path extension = file.extension();
+    return extension == ".png" || extension == ".PNG" || extension == ".svg" || extension == ".SVG";
+}
+
 std::unique_ptr<AM_Graphic> createGraphicFromFile(const std::filesystem::path& file,
                                                   iView_Owner* owner, int themeIndex) {
     const std::filesystem::path extension = file.extension();

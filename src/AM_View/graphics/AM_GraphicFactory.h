@@ -9,6 +9,8 @@
 std::unique_ptr<AM_Graphic> createGraphicByType(std::string_view type, iView_Owner* owner,
                                                 int themeIndex);
 
+// By the extension.
+bool isPictureFile(const std::filesystem::path& file);
 // A bitmap (named without the file's extension) or an SVG (named with it); null for any other file.
 std::unique_ptr<AM_Graphic> createGraphicFromFile(const std::filesystem::path& file,
                                                   iView_Owner* owner, int themeIndex);

@@ -1,20 +1,21 @@
 // A bitmap's name, and its adjustments applied to pixels.
 #include "AM_View/graphics/AM_PngGraphic.h"
 
-#include "AM_Files/AM_String.h"
 #include "AM_View/drawing/AM_PixelMath.h"
+#include "AM_View/drawing/AM_ScriptOutput.h"
 
 #include <array>
 
 namespace {
 
+// Long ones keep their extension: older skins hold its first letters.
 std::string_view graphicNameOf(std::string_view fileName) {
     constexpr std::size_t extensionLength = 4;
-    constexpr std::size_t longestName = 30;
-    if (fileName.size() > extensionLength && fileName.size() <= longestName) {
-        fileName.remove_suffix(extensionLength);
-    }
-    return AM_STD::cutAtCharacter(fileName, longestName);
+    constexpr std::size_t longestShortened = 30;
+    const std::string_view stem = fileName.substr(0, fileName.size() - extensionLength);
+    const bool isShortened = fileName.size() > extensionLength &&
+                             fileName.size() <= longestShortened && stem != emptySlotName;
+    return isShortened ? stem : fileName;
 }
 
 std::array<int, 256> makeLevelTable(const AM_Adjustments& adjustments, float displayGamma) {
@@ -42,7 +43,7 @@ AM_Pixel shiftStraightPixel(AM_Pixel pixel, const AM_HSV& shift) {
 
 AM_PngGraphic::AM_PngGraphic(iView_Owner* owner, std::string_view fileName, int id)
     : AM_Graphic(owner, id), fileName_(fileName) {
-    setName(graphicNameOf(fileName));
+    nameAfterFile(graphicNameOf(fileName));
 }
 
 AM_PngGraphic* AM_PngGraphic::findByFileName(std::string_view fileName) {

@@ -112,7 +112,7 @@ void finishRecord(AM_Context& context, const AM_SvgShape& record, const AM_Polyg
 
 AM_View_SVG::AM_View_SVG(iView_Owner* owner, const std::filesystem::path& file, int themeIndex)
     : AM_Shape(owner, themeIndex) {
-    setName(file.filename().native());
+    nameAfterFile(file.filename().native());
     loadText(AM_FileView::FileMap::open(file).text());
 }
 

@@ -97,7 +97,8 @@ bool AM_ViewMenus::popupMenu(unsigned modifiers) {
 void AM_ViewMenus::addGraphicsMenu(int parentMenu, uint32_t id) {
     std::vector<AM_Graphic*> graphics;
     viewMan_.getHost()->forEach(AM_TYPE_ViewGraphic, [&](AM_Object& object) {
-        if (auto* graphic = dynamic_cast<AM_Graphic*>(&object); graphic && graphic->isFlag20Set())
+        if (auto* graphic = dynamic_cast<AM_Graphic*>(&object);
+            graphic && graphic->isFlag20Set() && viewMan_.resources().isFound(*graphic))
             graphics.push_back(graphic);
     });
     std::ranges::stable_sort(graphics, AM_Menu::comesBefore, &AM_Graphic::getName);

@@ -262,9 +262,13 @@ void AM_ViewPointer::hover(AM_ViewControl* control, vec2 point) {
 }
 
 void AM_ViewPointer::forgetHover() {
-    hovered_.reset();
+    hover(nullptr, lastHoverPoint_);
     lastHoverPoint_ = {-1.0f, -1.0f};
-    isHoverAccepted_ = false;
+}
+
+void AM_ViewPointer::forgetHoverOver(const AM_ViewControl& parent) {
+    if (hovered_ && hovered_->isInside(parent))
+        forgetHover();
 }
 
 void AM_ViewPointer::forgetSkin() {

@@ -63,6 +63,10 @@ AM_Graphic* AM_ViewResources::findGraphic(std::string_view name) const {
     return graphic || theme == 0 ? graphic : findGraphicInTheme(name, 0);
 }
 
+bool AM_ViewResources::isFound(const AM_Graphic& graphic) const {
+    return findGraphic(graphic.getName()) == &graphic;
+}
+
 AM_Graphic* AM_ViewResources::findGraphicInTheme(std::string_view name, uint32_t theme) const {
     AM_Graphic* root = getGraphicsRoot();
     return root ? root->findChild(name, static_cast<int>(theme)) : nullptr;

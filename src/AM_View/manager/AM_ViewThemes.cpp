@@ -2,7 +2,6 @@
 
 #include "AM_Files/AM_FileView.h"
 #include "AM_Files/AM_FilesystemSupport.h"
-#include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewEditing.h"
@@ -17,6 +16,7 @@
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
+#include "AudioModulesFrame/formats/AM_ScriptLine.h"
 
 namespace {
 
@@ -112,8 +112,12 @@ void AM_ViewThemes::loadTheme(int position) {
 uint32_t AM_ViewThemes::findCurrentSkin(path& script) {
     const AM_Theme* theme = nullptr;
     const AM_View_Interface& interface = viewMan_.getViewInterface();
-    if (const ParamInfo* own = interface.findParameterByName("PCore", "GFile"))
-        theme = findTheme(interface.getStringParameter(own->ParamID));
+    if (const ParamInfo* own = interface.findParameterByName("PCore", "GFile")) {
+        const std::string stored = interface.getStringParameter(own->ParamID);
+        theme = findThemeIf(themes_, [&](const AM_Theme& listed) {
+            return AM_View_Interface::cutToFit(*own, listed.name) == stored;
+        });
+    }
     const char* preferred = viewMan_.preferences().getPreference("AllViews", "DefaultSkin", 0);
     if (theme)
         AM_STD::trace("!AM_STD::Strcmp( G_File, AScript->name ) %s", theme->name);
@@ -129,11 +133,15 @@ std::optional<std::string> AM_ViewThemes::readDefaultSkinName() const {
     if (!scripts)
         return std::nullopt;
     const auto file = AM_FileView::FileMap::open(*scripts / getDefaultSkinFileName());
-    const std::string_view line = file.text().substr(0, file.text().find_first_of("\r\n"));
+    AM_ScriptLine line;
+    int32_t position = 0;
+    line.reset();
+    line.tokenize(position, file.text());
 
-    std::string named;
-    const bool isTheme = line.starts_with("THEME");
-    AM_STD::SScanf(line, isTheme ? "THEME name='%s'" : "INCLUDE filename='%s'", &named);
+    const bool isTheme = std::string_view(line.word(0)) == "THEME";
+    const char* const value =
+        line.getAttribute(isTheme ? ScriptAttribute::themeName : ScriptAttribute::includeFilename);
+    const std::string_view named = value ? value : "";
     const AM_Theme* theme = findThemeIf(themes_, [&](const AM_Theme& listed) {
         return named == (isTheme ? listed.name : listed.path.string());
     });

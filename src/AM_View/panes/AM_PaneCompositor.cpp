@@ -149,7 +149,8 @@ void AM_PaneCompositor::draw(AM_Context& target, const AM_Rect& clip, AM_DrawPas
 void AM_PaneCompositor::childChanged(const AM_ViewControl& child) {
     if (std::ranges::count(liveChildren_, &child) > 0)
         return;
-    if (hasEffects_ && picture_.isCurrent())  // a blur or a shadow reaches beyond the child
+    // A blur or a shadow reaches beyond the child. A picture that isn't kept is never current.
+    if (hasEffects_ && (picture_.isCurrent() || !pane_.options().keepOffscreenCached))
         pane_.invalidate();
     picture_.markStale();
 }

@@ -1,5 +1,6 @@
 // How a pane is painted: in place, as an overlay, or through a picture that it keeps.
 #include "AM_STD/AM_Text.h"
+#include "AM_View/control/ControlClipping.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_View_Pane.h"
@@ -14,6 +15,18 @@ constexpr float paneBorderWidth = 0.8f;
 constexpr float paneHighlightWidth = 2.0f;
 constexpr float paneCaptionSize = 12.0f;
 constexpr AM_RGBA paneCaptionColour{0.0f, 0.0f, 0.4f, 0.2f};
+
+// What a control and its visible subtree may touch. Those that are raised are painted apart.
+AM_Rect paintExtentOf(const AM_ViewControl& control) {
+    AM_Rect extent = control.getPaintBounds();
+    if (clipsChildren(control))
+        return extent;
+    for (const AM_ViewControl& child : control.subControls()) {
+        if (child.isVisible() && child.getLevel() <= 0)
+            extent = extent.united(paintExtentOf(child));
+    }
+    return extent;
+}
 
 }  // namespace
 
@@ -73,6 +86,10 @@ void AM_View_Pane::drawPane(AM_Context& context, const AM_Rect& clip, AM_DrawPas
 }
 
 // ---- As an overlay ----
+
+AM_Rect AM_View_Pane::copyBounds() const {
+    return isVisible() ? paintExtentOf(*this) : getBounds();
+}
 
 void AM_View_Pane::drawOverlay(AM_Context& context, const AM_Rect& clip) {
     drawPane(context, clip, {});

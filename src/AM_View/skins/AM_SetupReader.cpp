@@ -1,6 +1,7 @@
 #include "AM_View/skins/AM_SetupReader.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/core/AM_RootView.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewCursors.h"
 #include "AM_View/core/AM_ViewMan.h"
@@ -10,7 +11,9 @@
 #include "AM_View/core/AM_ViewSkins.h"
 #include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Colour.h"
+#include "AM_View/drawing/AM_ScriptOutput.h"
 #include "AM_View/graphics/AM_GraphicFactory.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
 
@@ -82,27 +85,40 @@ void AM_SetupReader::run(std::string_view script) {
     }
 }
 
+void AM_SetupReader::runResources(std::string_view script) {
+    onlyResources_ = true;
+    run(script);
+}
+
 void AM_SetupReader::runLine() {
-    static constexpr std::pair<std::string_view, void (AM_SetupReader::*)()> keywords[] = {
+    static constexpr std::pair<std::string_view, void (AM_SetupReader::*)()> resources[] = {
+        {"GR_PROPERTY", &AM_SetupReader::readGraphicProperty},
+        {"GRAPHIC", &AM_SetupReader::readGraphic},
+        {"COLOUR", &AM_SetupReader::readColour},
+        {"COL_ELEMENT", &AM_SetupReader::readColourElement},
+        {"CURSOR", &AM_SetupReader::readCursor},
+    };
+    static constexpr std::pair<std::string_view, void (AM_SetupReader::*)()> others[] = {
         {"PROPERTY", &AM_SetupReader::readProperty},
         {"PARAMETER", &AM_SetupReader::readParameter},
         {"CONTROL", &AM_SetupReader::readControl},
-        {"GR_PROPERTY", &AM_SetupReader::readGraphicProperty},
-        {"GRAPHIC", &AM_SetupReader::readGraphic},
         {"DEFAULT", &AM_SetupReader::readDefault},
         {"V_PROPERTY", &AM_SetupReader::readViewProperty},
-        {"COLOUR", &AM_SetupReader::readColour},
-        {"CURSOR", &AM_SetupReader::readCursor},
-        {"COL_ELEMENT", &AM_SetupReader::readColourElement},
         {"LISTENER", &AM_SetupReader::readListener},
         {"INCLUDE", &AM_SetupReader::readInclude},
         {"ALTERNATIVE", &AM_SetupReader::readAlternative},
         {"THEME", &AM_SetupReader::readTheme},
     };
     const std::string_view firstWord = line_.word(0);
+    for (const auto& [keyword, read] : resources) {
+        if (keyword == firstWord)
+            return (this->*read)();
+    }
+    if (onlyResources_)
+        return;
     if (firstWord.starts_with('.'))
         return viewMan_.skins().broadcastDotLine(line_, line_.wordCount() + 1);
-    for (const auto& [keyword, read] : keywords) {
+    for (const auto& [keyword, read] : others) {
         if (keyword == firstWord)
             return (this->*read)();
     }
@@ -133,6 +149,11 @@ int AM_SetupReader::countFloats(ScriptAttribute attribute) {
     return count;
 }
 
+void AM_SetupReader::loseRecord() {
+    if (isEditable_)
+        ++progress_.numLostRecords;
+}
+
 // ---- Controls ----
 
 void AM_SetupReader::readControl() {
@@ -143,11 +164,11 @@ void AM_SetupReader::readControl() {
         bounds = {line_.floats()[0], line_.floats()[1], line_.floats()[2], line_.floats()[3]};
     if (type.empty() || (bounds && !checkScriptBounds(*bounds, name)) ||
         !hasRoomForObject(viewMan_, name))
-        return;
+        return loseRecord();
 
     std::unique_ptr<AM_ViewControl> control = viewMan_.registry().createControlOfType(type, bounds);
     if (!control)
-        return;
+        return loseRecord();
     control->setStateBits(ControlState::editMode, isEditable_);
     if (!isEditable_)
         control->setStateFlags(false, true);
@@ -156,9 +177,10 @@ void AM_SetupReader::readControl() {
 
     AM_ViewControl* parent = findParent(control->getName());
     if (!parent || !hasRoomForChild(*parent))
-        return;
-    progress_.control = &parent->addSubControl(
-        std::move(control), hexadecimal(ScriptAttribute::controlLayerMask).value_or(allLayers));
+        return loseRecord();
+    const std::optional<uint32_t> layers = hexadecimal(ScriptAttribute::controlLayerMask);
+    progress_.control = layers ? &parent->addOnLayers(std::move(control), *layers)
+                               : &parent->addSubControl(std::move(control));
     if (parent->isPane())
         progress_.container = parent;
 }
@@ -173,7 +195,8 @@ AM_ViewControl* AM_SetupReader::findParent(std::string_view controlName) {
         return far;
     AM_STD::trace("CONSISTENCY ERROR: Control %s wants parent %s, but couldn't find it",
                   controlName, name);
-    return viewMan_.tree().getRootControl();
+    AM_ViewControl* canvas = viewMan_.tree().getRootView();
+    return canvas ? canvas : viewMan_.tree().getRootControl();
 }
 
 // Where names repeat, the control nearest to the last one is meant.
@@ -194,12 +217,28 @@ void AM_SetupReader::readProperty() {
     while (container && !container->isPane())
         container = container->getParentControl();
     progress_.container = container;
-    control->setProperty(text(ScriptAttribute::propertyName), integer(ScriptAttribute::propertyId),
-                         text(ScriptAttribute::propertyValue));
+    const std::string_view name = text(ScriptAttribute::propertyName);
+    const std::string_view value = text(ScriptAttribute::propertyValue);
+    if (isEditable_ && !findsResource(name, value))
+        loseRecord();
+    control->setProperty(name, integer(ScriptAttribute::propertyId), value);
+}
+
+// True for other properties, and for an empty slot.
+bool AM_SetupReader::findsResource(std::string_view property, std::string_view name) const {
+    if (name.empty() || name == emptySlotName)
+        return true;
+    if (property == "graphics")
+        return viewMan_.resources().findGraphic(name) != nullptr;
+    return property != "colours" || viewMan_.resources().findColour(name) != nullptr;
 }
 
 void AM_SetupReader::readParameter() {
     const std::string_view converter = text(ScriptAttribute::parameterValueString);
+    if (isEditable_ &&
+        !viewMan_.getViewInterface().findParameterByName(text(ScriptAttribute::parameterModule),
+                                                         text(ScriptAttribute::parameterName)))
+        loseRecord();
     if (AM_ViewControl* control = findNamedControl(text(ScriptAttribute::parameterControl), false))
         control->connectParameter(
             text(ScriptAttribute::parameterPort), text(ScriptAttribute::parameterModule),

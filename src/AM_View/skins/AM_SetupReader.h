@@ -18,6 +18,8 @@ public:
     struct Progress {
         int depth = 0;    // of the running scripts, one inside the other
         int numRuns = 0;  // since the outermost began
+        // Of the editable scripts since the skin began: what its author would lose by saving it.
+        int numLostRecords = 0;
         // Where the search for a name begins; an included script leaves them to its includer.
         AM_ControlRef<> control;
         AM_ControlRef<> container;
@@ -28,6 +30,8 @@ public:
         : viewMan_(viewMan), progress_(progress), isEditable_(editable) {}
 
     void run(std::string_view text);
+    // Only its colours, graphics and cursors.
+    void runResources(std::string_view text);
 
 private:
     void runLine();
@@ -48,6 +52,8 @@ private:
 
     AM_ViewControl* findNamedControl(std::string_view name, bool looksInContainer);
     AM_ViewControl* findParent(std::string_view controlName);
+    bool findsResource(std::string_view property, std::string_view name) const;
+    void loseRecord();
     AM_Colour* defineColour(AM_Colour* gradient);
 
     // Empty, and 0, for an attribute that the line lacks.
@@ -60,5 +66,6 @@ private:
     AM_ViewMan& viewMan_;
     Progress& progress_;
     const bool isEditable_;
+    bool onlyResources_ = false;
     AM_ScriptLine line_;
 };

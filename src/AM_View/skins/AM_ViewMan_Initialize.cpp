@@ -63,7 +63,7 @@ void loadEditorTools(AM_ViewMan& viewMan, AM_ViewControl& editorRoot) {
     const auto script = viewMan.paths().getPath(AM_PathKind::editorSetup);
     std::error_code error;
     if (script && std::filesystem::exists(*script, error))
-        viewMan.skins().loadSetup(*script);
+        viewMan.skins().loadTools(*script);
     editorRoot.setVisibleWithSiblings(true);
     if (AM_ViewControl* panels = editorRoot.getFirstControl())
         panels->setVisibleWithSiblings(false);

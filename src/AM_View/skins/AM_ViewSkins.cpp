@@ -54,12 +54,6 @@ void fitEditorToSkin(AM_ViewControl& editorRoot, AM_RootView& rootView) {
     rootView.setSize(size);
 }
 
-int countSkinControls(const AM_ViewMan& viewMan) {
-    int count = 0;
-    forEachViewControl(viewMan.tree().getRootControl(), [&](AM_ViewControl&) { ++count; });
-    return count;
-}
-
 }  // namespace
 
 void AM_ViewSkins::replaceSkin(const std::optional<path>& script) {
@@ -68,6 +62,7 @@ void AM_ViewSkins::replaceSkin(const std::optional<path>& script) {
     const bool isEdited = viewMan_.editing().isEditorReady();
     tree.resetViewTree();
     forgetSkin();
+    progress_.numLostRecords = 0;
     if (script)
         loadSetup(*script, isEdited);
     if (isEdited)
@@ -87,6 +82,7 @@ void AM_ViewSkins::replaceSkin(const std::optional<path>& script) {
 void AM_ViewSkins::forgetSkin() {
     viewMan_.cursors().reset();
     viewMan_.resources().forgetSkin();
+    AM_SetupReader(viewMan_, progress_, false).runResources(toolScript_);
     if (AM_PreferencesView* preferences = viewMan_.preferences().getPreferencesView())
         preferences->forgetDefaultProperties();
 }
@@ -110,6 +106,11 @@ void AM_ViewSkins::loadSkin(const path& fileName) {
     loadSetup(scripts ? *scripts / script : path(), viewMan_.editing().isEditorReady());
 }
 
+void AM_ViewSkins::loadTools(const path& script) {
+    loadSetup(script);
+    toolScript_ = AM_FileView::FileMap::open(script).text();
+}
+
 void AM_ViewSkins::loadMainSetup() {
     if (const std::optional<path> script = viewMan_.paths().getPath(AM_PathKind::mainSetup)) {
         loadSetup(*script, true);
@@ -117,6 +118,21 @@ void AM_ViewSkins::loadMainSetup() {
     }
     AM_STD::trace("ERROR(AM_ViewMan::loadSetup): view setup path invalid.");
     showMissingResources(noResourcesText);
+}
+
+void AM_ViewSkins::setSetupPath(const path& script, const AM_Platform::FileStamp& stamp) {
+    setupPath_ = script;
+    setupStamp_ = stamp;
+}
+
+// Without the pane that stands in for a skin: the file that includes one that is missing must not
+// pass for the skin's own.
+int AM_ViewSkins::countSkinControls() const {
+    int count = 0;
+    forEachViewControl(viewMan_.tree().getRootControl(), [&](AM_ViewControl& control) {
+        count += !missingResourcesPane_ || !control.isInside(*missingResourcesPane_);
+    });
+    return count;
 }
 
 void AM_ViewSkins::loadSetup(const path& script, bool editable,
@@ -129,11 +145,13 @@ void AM_ViewSkins::loadSetup(const path& script, bool editable,
     AM_STD::trace("LOADING %s", script);
     if (openScripts_.empty())
         numSetupControls_ = 0;
+    const AM_Platform::FileStamp stamp = AM_Platform::stampOf(script);
     const bool isLatestSetup = !parentName && numSetupControls_ == 0;
     if (isLatestSetup)
-        setupPath_ = script;
+        setSetupPath(script, stamp);
     const auto file = AM_FileView::FileMap::open(script);
     if (file.size() == 0) {
+        ++progress_.numLostRecords;
         AM_STD::trace("ALERT Installation Issue: No GUI resources");
         if (!isShowingMissingResources())
             showMissingResources(noResourcesText);
@@ -142,21 +160,23 @@ void AM_ViewSkins::loadSetup(const path& script, bool editable,
     if (isLatestSetup)
         themeFilePath_ = script;
 
-    const int numBefore = countSkinControls(viewMan_);
+    const int numBefore = countSkinControls();
     openScripts_.push_back(name);
     try {
         injectText(file.text(), editable, parentName);
     } catch (const std::exception& error) {
         AM_STD::trace("ERROR(AM_ViewMan::loadSetup): %s - %s", script, error.what());
+        ++progress_.numLostRecords;
     }
     openScripts_.pop_back();
 
     // The skin's own file is the innermost one that has built all of it, not a part that it
     // includes.
-    const int numBuilt = countSkinControls(viewMan_) - numBefore;
+    const int numBuilt = countSkinControls() - numBefore;
     if (!parentName && numBuilt > numSetupControls_) {
         numSetupControls_ = numBuilt;
-        setupPath_ = themeFilePath_ = script;
+        setSetupPath(script, stamp);
+        themeFilePath_ = script;
     }
     if (AM_RootView* root = viewMan_.tree().getRootView())
         root->setVisibleForLayer(true);

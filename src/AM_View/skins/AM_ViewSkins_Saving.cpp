@@ -1,4 +1,5 @@
 // Writes what the GUI editor has made: the skin, templates, and the choice of the default skin.
+#include "AM_Files/AM_FileView.h"
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_CursorProtocol.h"
@@ -133,9 +134,21 @@ bool differsOnlyInCounter(const std::filesystem::path& file, std::string_view sc
     return beforeCounter(stored.view()) == beforeCounter(script);
 }
 
-bool storeScript(const std::filesystem::path& file, const std::ostringstream& script) {
+std::filesystem::path backupOf(const std::filesystem::path& file) {
+    return file.native() + ".bak";
+}
+
+// True when nothing of the file would be lost by replacing it.
+bool keepBackup(const std::filesystem::path& file) {
+    if (AM_Platform::stampOf(file).size == 0)
+        return true;
+    const auto old = AM_FileView::FileMap::open(file);
+    return old.size() > 0 && AM_Platform::writeFileSafely(backupOf(file), old.text());
+}
+
+bool storeScript(const std::filesystem::path& file, std::string_view script) {
     AM_STD::trace("saving to %s", file);
-    const bool isWritten = !file.empty() && AM_Platform::writeFileSafely(file, script.view());
+    const bool isWritten = !file.empty() && AM_Platform::writeFileSafely(file, script);
     if (!isWritten)
         AM_STD::trace("couldn't write: '%s'", file);
     return isWritten;
@@ -172,10 +185,40 @@ void AM_ViewSkins::saveSetup() {
     writeChildControls(script, *root, controlsTitle);
     root->outputProperties(script);
     script << counterRecord << std::to_string(viewMan_.resources().getNextObjectId()) << "'";
-    if (differsOnlyInCounter(getSetupPath(), script.view()) || storeScript(getSetupPath(), script))
-        viewMan_.history().flushUndoHistory();
-    else
-        reportUnwritten(viewMan_.prompts().getLocale(), getSetupPath());
+    if (!differsOnlyInCounter(getSetupPath(), script.view())) {
+        if (!mayReplaceSetup() || !replaceScript(getSetupPath(), script.view()))
+            return;
+        progress_.numLostRecords = 0;
+    }
+    setupStamp_ = AM_Platform::stampOf(getSetupPath());
+    viewMan_.history().flushUndoHistory();
+}
+
+bool AM_ViewSkins::mayReplaceSetup() const {
+    const path& file = getSetupPath();
+    const AM_Platform::FileStamp present = AM_Platform::stampOf(file);
+    if (present.size == 0)
+        return true;
+    if (present != setupStamp_)
+        return confirmReplacing(file, "{file} has changed. Replace it?");
+    return progress_.numLostRecords == 0 ||
+           confirmReplacing(file, "{file} was not read whole. Replace it?");
+}
+
+bool AM_ViewSkins::confirmReplacing(const path& file, std::string_view question) const {
+    AM_Locale& locale = viewMan_.prompts().getLocale();
+    const std::string text = locale.getString(
+        question, {{"file", file.string()}, {"backup", backupOf(file).filename().string()}});
+    return AM_Dialog::messageBox(&locale, AM_Dialog::key("Replace the file?"), text,
+                                 AM_Dialog::Button::yes | AM_Dialog::Button::no,
+                                 AM_Dialog::Icon::warning) == AM_Dialog::Button::yes;
+}
+
+bool AM_ViewSkins::replaceScript(const path& file, std::string_view script) const {
+    const bool isReplaced = keepBackup(file) && storeScript(file, script);
+    if (!isReplaced)
+        reportUnwritten(viewMan_.prompts().getLocale(), file);
+    return isReplaced;
 }
 
 void AM_ViewSkins::saveControlAsTemplate(AM_ViewControl& control) {
@@ -188,7 +231,9 @@ void AM_ViewSkins::saveControlAsTemplate(AM_ViewControl& control) {
     path file = getSetupPath();
     if (!file.empty())
         file.replace_filename(file.stem().string() + AM_STD::sanitizeFileName(name) + ".txt");
-    storeScript(file, script);
+    if (AM_Platform::stampOf(file) == AM_Platform::FileStamp() ||
+        confirmReplacing(file, "{file} exists already. Replace it?"))
+        replaceScript(file, script.view());
 }
 
 void AM_ViewSkins::makeDefault() {
@@ -215,7 +260,7 @@ void AM_ViewSkins::makeDefault() {
                               [&](const AM_Theme& each) { return each.path == setup->filename(); });
         printRecord(script, "INCLUDE filename='%s'\n", setup->filename());
     }
-    if (storeScript(defaultFile, script) && theme)
+    if (storeScript(defaultFile, script.view()) && theme)
         viewMan_.preferences().setPreference("AllViews", "DefaultSkin", theme->name, 0,
                                              AM_PreferenceType::view, AM_PreferenceUpdate::store);
 }

@@ -5,6 +5,8 @@
 #include "AM_STD/AM_Text.h"
 
 #include <algorithm>
+#include <charconv>
+#include <optional>
 
 namespace {
 
@@ -52,6 +54,24 @@ bool isLineEnd(char character) {
     return character == '\0' || character == '\n' || character == '\r';
 }
 
+struct Escape {
+    char character;
+    std::size_t length;
+};
+
+// "&#39;" is an apostrophe, and so on for all of ASCII.
+std::optional<Escape> readEscape(std::string_view text) {
+    constexpr std::string_view opening = "&#";
+    if (!text.starts_with(opening))
+        return std::nullopt;
+    int code = 0;
+    const char* const end = text.data() + text.size();
+    const char* const close = std::from_chars(text.data() + opening.size(), end, code).ptr;
+    if (code <= 0 || code > 127 || close == end || *close != ';')
+        return std::nullopt;
+    return Escape{static_cast<char>(code), static_cast<std::size_t>(close + 1 - text.data())};
+}
+
 // Reads each blank-separated number into the next element; a leading blank means no numbers.
 template <typename Number>
 int readNumbers(std::string_view value, std::string_view format,
@@ -96,6 +116,12 @@ void AM_ScriptLine::tokenize(std::int32_t& position, std::string_view text) {
         hasWord = false;
     };
 
+    const auto append = [&](char character) {
+        hasWord = true;
+        if (written < textCapacity - 1)
+            text_[written++] = character;
+    };
+
     while (read < text.size() && !isLineEnd(text[read])) {
         const std::string_view rest = text.substr(read);
         if (rest.starts_with("//")) {
@@ -110,6 +136,11 @@ void AM_ScriptLine::tokenize(std::int32_t& position, std::string_view text) {
                                   text.size());
             continue;
         }
+        if (const std::optional<Escape> escape = isQuoted ? readEscape(rest) : std::nullopt) {
+            append(escape->character);
+            read += escape->length;
+            continue;
+        }
         const char character = text[read++];
         if (character == '\'') {
             isQuoted = !isQuoted;
@@ -120,14 +151,19 @@ void AM_ScriptLine::tokenize(std::int32_t& position, std::string_view text) {
             endWord();
             continue;
         }
-        hasWord = true;
-        if (written < textCapacity - 1)
-            text_[written++] = isSeparator(character) ? ' ' : character;
+        append(isSeparator(character) ? ' ' : character);
     }
     endWord();
     if (read < text.size())
         ++read;
     position = static_cast<std::int32_t>(read);
+}
+
+const char* AM_ScriptLine::findValue(std::string_view name, int first, int step) const {
+    for (int i = first; i + 1 < wordCount_; i += step)
+        if (name == word(i))
+            return word(i + 1);
+    return nullptr;
 }
 
 const char* AM_ScriptLine::getAttribute(ScriptAttribute attribute, int& count) {
@@ -136,10 +172,9 @@ const char* AM_ScriptLine::getAttribute(ScriptAttribute attribute, int& count) {
     if (index >= std::size(attributes))
         return nullptr;
     const AttributeInfo& info = attributes[index];
-    const char* value = nullptr;
-    for (int i = 0; i + 1 < wordCount_ && !value; ++i)
-        if (info.name == word(i))
-            value = word(i + 1);
+    const char* value = findValue(info.name, 1, 2);
+    if (!value)  // in a line whose values aren't all quoted, names stand anywhere
+        value = findValue(info.name, 0, 1);
     if (!value)
         return nullptr;
     switch (info.type) {

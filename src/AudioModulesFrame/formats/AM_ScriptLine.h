@@ -70,7 +70,8 @@ public:
 
     // Reads one line from the position on and moves the position past it. Blanks, tabs and '='
     // separate words; single quotes hold a value with blanks together, in which a tab or '='
-    // becomes a blank. Comments end at the line's end or at "*/". What doesn't fit is dropped.
+    // becomes a blank and "&#39;" the character of that number. Comments end at the line's end or
+    // at "*/". What doesn't fit is dropped.
     void tokenize(std::int32_t& position, std::string_view text);
 
     int wordCount() const { return wordCount_; }
@@ -94,6 +95,9 @@ public:
 
 private:
     static constexpr int textCapacity = 1024;
+
+    // Of the first of the words `first`, `first + step` and so on that has the name.
+    const char* findValue(std::string_view name, int first, int step) const;
 
     std::array<char, textCapacity> text_{};
     std::array<std::uint16_t, maximumWords> wordStarts_{};

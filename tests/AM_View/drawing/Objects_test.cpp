@@ -1,5 +1,6 @@
 // The editor's objects, their properties, and colours.
 #include "AM_View/drawing/AM_ScriptOutput.h"
+#include "AudioModulesFrame/formats/AM_ScriptLine.h"
 #include "support/editor/SkinOwner.h"
 
 #include <gmock/gmock.h>
@@ -101,8 +102,14 @@ TEST(Properties, HostileValuesAreWrittenWithoutHarm) {
     EXPECT_EQ(dial.properties().find("Style")->toText(), "200");
 
     std::ostringstream script;
-    printRecord(script, "value='%s' id='%d'", "it's\n// /* so", 3);
-    EXPECT_EQ(script.str(), "value='it’s / / / * so' id='3'");
+    const std::string text = "it's\n//// /* so = \t&#39;";
+    printRecord(script, "X value='%s' id='%d'", text, 3);
+    AM_ScriptLine line;
+    std::int32_t position = 0;
+    line.reset();
+    line.tokenize(position, script.view());
+    EXPECT_EQ(line.word(2), text);
+    EXPECT_EQ(line.wordCount(), 5);
 }
 
 TEST(GuiObject, SearchesAndMarksDownwardsAndOnwardsOnly) {

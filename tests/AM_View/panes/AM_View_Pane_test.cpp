@@ -15,7 +15,7 @@ constexpr uint32_t blue = 0x0000FFFF;
 constexpr uint32_t yellow = 0xFFFF00FF;
 
 std::string patch(const std::string& name, const std::string& parent, uint32_t colour,
-                  uint32_t layers = allLayers, const AM_Rect& bounds = {10, 10, 40, 40}) {
+                  std::optional<uint32_t> layers = {}, const AM_Rect& bounds = {10, 10, 40, 40}) {
     return Skin::control("Probe", name, bounds, parent, layers) + Skin::slotColour(name, 0, colour);
 }
 
@@ -100,7 +100,7 @@ TEST(Pane, CollapsingTakesItsHeightFromTheParentOnce) {
 
 TEST(Pane, ARaisedOneLiesOverLaterSiblingsForEyeAndMouse) {
     GaugeRig rig(book() + Skin::property("Book", "Z Layer", "3") +
-                 patch("Later", "Page", yellow, allLayers, {100, 100, 100, 100}));
+                 patch("Later", "Page", yellow, {}, {100, 100, 100, 100}));
     AM_ViewControl& page = rig.control("Page");
     EXPECT_EQ(rig.pixel(onPatch), red);
     EXPECT_EQ(page.getControlInPoint(onPatch), &rig.control("BookRed"));
@@ -123,7 +123,7 @@ TEST(Pane, ARaisedOneThatOverhangsItsParentLeavesNothingBehind) {
 }
 
 TEST(Pane, WhatHangsOverItsEdgeIsShownAndRepaintedWhole) {
-    GaugeRig rig(book() + patch("Flap", "Book", yellow, allLayers, {80, 80, 60, 60}));
+    GaugeRig rig(book() + patch("Flap", "Book", yellow, {}, {80, 80, 60, 60}));
     constexpr vec2 outside{220, 220};
     EXPECT_EQ(rig.pixel(outside), yellow);
     rig.run([&] { rig.viewMan().painter().invalidateRect(AM_Rect{210, 210, 20, 20}); });
@@ -131,6 +131,22 @@ TEST(Pane, WhatHangsOverItsEdgeIsShownAndRepaintedWhole) {
     rig.run([&] { rig.control("Flap").moveBy({-40, 0}); });
     EXPECT_EQ(rig.pixel(outside), Skin::pageColour);
     EXPECT_TRUE(rig.isPictureCurrent());
+
+    rig.control("Flap").moveBy({40, 0});
+    rig.control("Book").setProperty("Z Layer", 0, "3");
+    rig.tick();
+    rig.run([&] { rig.viewMan().painter().invalidateRect(AM_Rect{210, 210, 20, 20}); });
+    EXPECT_EQ(rig.pixel(outside), yellow) << "also where the pane is raised";
+}
+
+TEST(Pane, AChildOnAllLayersStaysThereWhenItIsClonedOrReadAgain) {
+    GaugeRig rig(book() + patch("Tab", "Book", yellow, allLayers, {60, 60, 20, 20}));
+    rig.run([&] { rig.control("Tab").clone(nullptr, {0, -50}); });
+    for (int layer = 0; layer < 2; ++layer) {
+        rig.run([&] { rig.control("Book").setCurrentLayer(layer); });
+        EXPECT_EQ(rig.pixel({170, 170}), yellow) << layer;
+        EXPECT_EQ(rig.pixel({170, 120}), yellow) << layer;
+    }
 }
 
 TEST(Pane, OneAboveTheOverlaysStaysThereWhenAFurtherScriptIsLoaded) {

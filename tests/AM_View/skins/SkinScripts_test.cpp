@@ -1,5 +1,6 @@
 // Skins as text: read into a tree, written back, and survived when they are hostile.
 #include "AM_Files/AM_FileView.h"
+#include "AM_View/core/AM_RootView.h"
 #include "AM_View/core/AM_ViewCursors.h"
 #include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_ViewRegistry.h"
@@ -10,9 +11,10 @@
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Font.h"
-#include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/graphics/AM_Shape.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
 #include "support/DamagedText.h"
+#include "support/TestFiles.h"
 #include "support/TraceText.h"
 #include "support/editor/Gauge.h"
 
@@ -146,6 +148,28 @@ TEST(SkinScripts, WhatIsNotEditableIsPlayedAndLeftOutOfTheFile) {
     EXPECT_THAT(save(rig), Not(HasSubstr("Tool")));
 }
 
+TEST(SkinScripts, WhatTheToolsDefineForThemselvesOutlivesEverySkin) {
+    const std::string tools =
+        "COLOUR name='Tool sky' rgba='4080ffff'\n"
+        "COL_ELEMENT name='Tool horizon' parent='Tool sky' rgba='ffc080ff' location='0.90'\n"
+        "GRAPHIC name='Tool plate' path='3' type='rounded rect'\n"
+        "GR_PROPERTY graphic='Tool plate' name='colour' id='0' value='Tool sky'\n"
+        "CURSOR name='Tool hand' graphic='Tool plate' hotspot='3, 4'\n";
+    GaugeRig rig({}, {.files = {{"Data/Scripts/EditorSetup.txt", tools},
+                                {"Support/Themes/Other/Scripts/Vantor-1.txt", Skin::page()}},
+                      .guiEditor = true});
+    for (int skin = 0; skin < 2; ++skin) {
+        AM_ViewResources& resources = rig.viewMan().resources();
+        const AM_Colour* sky = resources.findColour("Tool sky");
+        EXPECT_EQ(sky->getNumElements(), 2);
+        const auto* plate = dynamic_cast<const AM_Shape*>(resources.findGraphic("Tool plate"));
+        EXPECT_EQ(plate->getColour(0), sky);
+        EXPECT_NE(rig.viewMan().cursors().getCursor("Tool hand"), nullptr);
+        EXPECT_THAT(save(rig), Not(HasSubstr("Tool")));
+        rig.run([&] { rig.viewMan().themes().loadTheme(0); });
+    }
+}
+
 TEST(SkinScripts, ASkinOfSeveralFilesIsKnownByAndSavedToTheOneThatHoldsThemAll) {
     const std::string part = Skin::control("Pane", "Part", {0, 0, 9, 9});
     const std::string main =
@@ -167,6 +191,166 @@ TEST(SkinScripts, SavingLeavesASkinAloneThatWasLoadedToBePlayed) {
     GaugeRig rig(everyRecord);
     const std::string before = readScript(rig, "Vantor-1.txt");
     EXPECT_EQ(save(rig), before);
+}
+
+TEST(SkinScripts, ASkinIsReplacedOnlyWithItsAuthorsConsentAndKeptBesideIt) {
+    const std::string skin = Skin::control("Gauge", "Dial", {}) + "// first\n";
+    GaugeRig first(skin, {.guiEditor = true});
+    GaugeRig second(skin, {.guiEditor = true});
+    first.open();
+    const std::string shipped = readScript(first, "Vantor-1.txt");
+    const auto rename = [](GaugeRig& rig, const std::string& name) {
+        rig.control("Dial").setName(name);
+        rig.run([&] { rig.viewMan().skins().saveSetup(); });
+    };
+    rename(first, "First");
+    EXPECT_THAT(first.user().messages, testing::IsEmpty());
+    EXPECT_EQ(readScript(first, "Vantor-1.txt.bak"), shipped);
+    const std::string saved = readScript(first, "Vantor-1.txt");
+
+    rename(second, "Second");
+    ASSERT_EQ(second.user().messages.size(), 1u);
+    EXPECT_THAT(second.user().messages[0].text, HasSubstr("has changed"));
+    EXPECT_EQ(readScript(first, "Vantor-1.txt"), saved);
+    second.user().press("Yes");
+    second.run([&] { second.viewMan().skins().saveSetup(); });
+    EXPECT_THAT(readScript(first, "Vantor-1.txt"), HasSubstr("name='Second'"));
+    EXPECT_EQ(readScript(first, "Vantor-1.txt.bak"), saved);
+
+    second.control("Second").setName("Third");
+    second.run([&] { second.viewMan().skins().saveSetup(); });
+    EXPECT_EQ(second.user().messages.size(), 2u) << "it knows what it has saved itself";
+}
+
+TEST(SkinScripts, WhatCouldNotBeReadIsNotDroppedUnasked) {
+    for (const std::string& line :
+         {Skin::control("Teapot", "Tea", {}), Skin::property("Page", "graphics", "Not there"),
+          Skin::parameter("Page", "LayerMem", "Filter:Nothing"),
+          std::string("INCLUDE filename='Not there.txt'\n")}) {
+        GaugeRig rig(line, {.guiEditor = true});
+        const std::string before = readScript(rig, "Vantor-1.txt");
+        for (int attempt = 0; attempt < 2; ++attempt)
+            rig.run([&] { rig.viewMan().skins().saveSetup(); });
+        ASSERT_EQ(rig.user().messages.size(), 2u);
+        EXPECT_THAT(rig.user().messages[0].text, HasSubstr("could not show"));
+        EXPECT_EQ(readScript(rig, "Vantor-1.txt"), before);
+    }
+}
+
+TEST(SkinScripts, AnEmptyThemeIsSavedInItsOwnFile) {
+    const std::string start = "INCLUDE filename='default'\n";
+    const std::string theme = "Support/Themes/Bob's = best/Scripts/Vantor-1.txt";
+    EditorRig rig(
+        start,
+        {.files = {{"Data/Scripts/Vantor-1default.txt", "THEME name='Bob&#39;s &#61; best'\n"},
+                   {theme, ""}},
+         .guiEditor = true});
+    EXPECT_EQ(rig.viewMan().themes().readDefaultSkinName(), "Bob's = best");
+    rig.run([&] {
+        rig.viewMan().skins().injectText(
+            "CONTROL type='Pane' name='New' bounds='0 0 50 50' parent='root'\n", true);
+        rig.viewMan().skins().saveSetup();
+    });
+    EXPECT_EQ(readScript(rig, "Vantor-1.txt"), start);
+    EXPECT_THAT(readText(rig.dataFolder() / theme), HasSubstr("name='New'"));
+}
+
+TEST(SkinScripts, AThemeIsFoundAgainByALongName) {
+    const std::string name(90, 'n');
+    EditorRig rig(
+        "INCLUDE filename='default'\n",
+        {.files = {{"Data/Scripts/Vantor-1default.txt", Skin::page()},
+                   {"Support/Themes/" + name + "/Scripts/Vantor-1.txt", Skin::page(200, 100)}}});
+    const AM_ParamIndex choice = rig.parameter("PCore:GFile").ParamID;
+    rig.viewInterface().view_setParameter(choice, AM_PortValue::text(name));
+    rig.open();
+    EXPECT_EQ(rig.control("Page").getBounds().width, 200);
+}
+
+TEST(SkinScripts, AControlWhoseParentIsMissingLiesOnTheCanvasAndIsSaved) {
+    GaugeRig rig(Skin::control("Gauge", "Orphan", {9, 9, 40, 40}, "A renamed canvas"),
+                 {.guiEditor = true});
+    EXPECT_EQ(rig.control("Orphan").getParentControl(), rig.viewMan().tree().getRootView());
+    rig.run([&] { rig.viewMan().tree().getRootView()->requestRename(); });
+    EXPECT_THAT(rig.user().fields, testing::IsEmpty()) << "the canvas keeps its name";
+    EXPECT_THAT(save(rig), HasSubstr("name='Orphan' bounds='9.00 9.00 40.00 40.00' parent='root'"));
+}
+
+TEST(SkinScripts, PicturesComeBackWhateverTheirFilesAreCalled) {
+    const auto picture = [](const char* colour) {
+        return "<svg width='40' height='40'><path fill='" + std::string(colour) +
+               "' d='M0 0H40V40H0Z'/></svg>";
+    };
+    const std::string longName = "A picture whose name goes on and on, and ends in ";
+    const std::pair<std::string, const char*> pictures[] = {
+        {"Bob's", "#f00"},      {"a=b", "#0f0"},          {"a b", "#00f"},
+        {"Größe & so", "#ff0"}, {longName + "1", "#0ff"}, {longName + "2", "#f0f"}};
+    RigOptions options{.guiEditor = true};
+    std::string lines;
+    for (int place = 0; const auto& [name, colour] : pictures) {
+        options.files["Data/Images/Controls/" + name + ".svg"] = picture(colour);
+        lines += Skin::control("Pane", "Pane " + std::to_string(place),
+                               {static_cast<float>(50 * place), 0, 40, 40});
+        ++place;
+    }
+    options.files["Support/Themes/Other/Scripts/Vantor-1.txt"] = Skin::page();
+    options.files["Support/Themes/Other/Images/Controls/Elsewhere.svg"] = picture("#fff");
+    GaugeRig rig(lines, options);
+    for (int place = 0; const auto& [name, colour] : pictures) {
+        AM_ViewControl& pane = rig.control("Pane " + std::to_string(place++));
+        pane.setGraphic(rig.viewMan().resources().findGraphic(name + ".svg"), 0);
+        pane.setName("'" + name.substr(0, 15) + "' // = " + std::to_string(place));
+    }
+    rig.run([&] { rig.control("Page").showEditMenu({}); });
+    EXPECT_THAT(rig.user().menuLines(), testing::Contains(HasSubstr("Bob's")));
+    EXPECT_THAT(rig.user().menuLines(), Not(testing::Contains(HasSubstr("Elsewhere"))));
+
+    rig.tick();
+    const std::vector<AM_Pixel> before = rig.snapshot();
+    const std::string saved = save(rig);
+    rig.open();
+    EXPECT_TRUE(rig.snapshot() == before);
+    EXPECT_EQ(save(rig), saved);
+    EXPECT_STREQ(rig.control("Page").getFirstControl()->getName(), "'Bob's' // = 1");
+}
+
+TEST(SkinScripts, BitmapsWithLongNamesAreToldApartAndOlderSkinsFindTheFirst) {
+    const std::string folder = "Data/Images/Controls/";
+    const std::string name = "A picture whose name goes on and on ";
+    EditorRig rig(Skin::page(),
+                  {.files = {{folder + name + "1.png", "?"}, {folder + name + "2.png", "?"}}});
+    const AM_ViewResources& resources = rig.viewMan().resources();
+    const AM_Graphic* first = resources.findGraphic(name + "1.png");
+    const AM_Graphic* second = resources.findGraphic(name + "2.png");
+    ASSERT_TRUE(first && second);
+    EXPECT_NE(first, second);
+    EXPECT_TRUE(resources.isFound(*first) && resources.isFound(*second));
+    EXPECT_EQ(resources.findGraphic(name.substr(0, 30)), first);
+}
+
+TEST(SkinScripts, AThemeThatReplacesAFrameKeepsTheOthersOfTheStrip) {
+    const auto frame = [](const char* side) {
+        return std::string("<svg width='") + side + "' height='" + side + "'></svg>";
+    };
+    const std::string shipped = "Data/Images/Animations/";
+    const std::string theme = "Support/Themes/Own/";
+    EditorRig rig(Skin::page(),
+                  {.files = {{shipped + "Lamp/1.svg", frame("10")},
+                             {shipped + "Lamp/2.svg", frame("20")},
+                             {shipped + "Lamp/3.svg", frame("30")},
+                             {shipped + "Gate/1.svg", frame("40")},
+                             {theme + "Scripts/Vantor-1.txt", Skin::page()},
+                             {theme + "Images/Animations/Lamp/2.svg", frame("99")},
+                             {theme + "Images/Animations/Gate/off.svg", frame("98")}}});
+    const auto sidesOf = [&](const char* strip) {
+        std::vector<float> sides;
+        const AM_Graphic* graphic = rig.viewMan().resources().findGraphicInTheme(strip, 1);
+        for (AM_Graphic& each : graphic->children<AM_Graphic>())
+            sides.push_back(each.getWidth());
+        return sides;
+    };
+    EXPECT_THAT(sidesOf("Lamp"), testing::ElementsAre(10, 99, 30));
+    EXPECT_THAT(sidesOf("Gate"), testing::ElementsAre(98)) << "another strip of that name";
 }
 
 TEST(SkinScripts, AByteOrderMarkCostsNoRecord) {
@@ -199,6 +383,15 @@ TEST(SkinScripts, ATemplateStaysBesideItsSkinAndFitsAnyParent) {
     ASSERT_NE(copy, nullptr);
     EXPECT_EQ(copy->getBounds().position(), (vec2{245, 36}));
     EXPECT_EQ(copy->gain, 0.125f);
+
+    const std::string stored = readScript(rig, "Vantor-1.. Book.txt");
+    book.getFirstControl()->setName("Renamed");
+    rig.run([&] { rig.viewMan().skins().saveControlAsTemplate(book); });
+    ASSERT_EQ(rig.user().messages.size(), 1u);
+    EXPECT_EQ(readScript(rig, "Vantor-1.. Book.txt"), stored) << "it asks before it replaces one";
+    std::filesystem::remove_all(rig.dataFolder() / "Data/Scripts");
+    rig.run([&] { rig.viewMan().skins().saveControlAsTemplate(book); });
+    EXPECT_EQ(rig.user().messages.back().title, "The skin was not saved");
 }
 
 TEST(SkinScripts, TheDefaultFileNamesAThemeOrAnAlternativeButNeverItsIncluder) {

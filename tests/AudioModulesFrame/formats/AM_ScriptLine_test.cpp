@@ -33,6 +33,8 @@ TEST(ScriptLine, SplitsLinesIntoWords) {
         {"X name='' id='3'", {"X", "name", "", "id", "3"}},
         {"X a='http://host' b='1'", {"X", "a", "http:"}},
         {"X /* b */ /**/ c /* open", {"X", "c"}},
+        {"X a='&#39;&#61;&#38;#39;/&#47;&#9;' b=&#39; c='&#39 &#0; &#200;'",
+         {"X", "a", "'=&#39;//\t", "b", "&#39;", "c", "&#39 &#0; &#200;"}},
         {"", {}},
     };
     for (const Case& test : cases)
@@ -76,6 +78,17 @@ TEST(ScriptLine, ConvertsNumericAttributes) {
     EXPECT_STREQ(line.getAttribute(ScriptAttribute::controlInset, count), " 1");
     EXPECT_EQ(count, 0);
     EXPECT_EQ(line.getAttribute(ScriptAttribute::controlName, count), nullptr);
+}
+
+TEST(ScriptLine, AValueMayBeCalledLikeAnAttribute) {
+    AM_ScriptLine line;
+    std::int32_t position = 0;
+    line.reset();
+    line.tokenize(position, "PROPERTY control='id' name='value' id='4' value='name'");
+    EXPECT_STREQ(line.getAttribute(ScriptAttribute::propertyControl), "id");
+    EXPECT_STREQ(line.getAttribute(ScriptAttribute::propertyName), "value");
+    EXPECT_STREQ(line.getAttribute(ScriptAttribute::propertyId), "4");
+    EXPECT_STREQ(line.getAttribute(ScriptAttribute::propertyValue), "name");
 }
 
 TEST(MidiControllerNames, CoverControllers1To119) {

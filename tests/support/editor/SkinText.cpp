@@ -11,11 +11,11 @@ std::string page(float width, float height) {
 }
 
 std::string control(const std::string& type, const std::string& name, const AM_Rect& bounds,
-                    const std::string& parent, uint32_t layerMask) {
+                    const std::string& parent, std::optional<uint32_t> layerMask) {
     return fmt::format(
-        "CONTROL type='{}' name='{}' bounds='{:.2f} {:.2f} {:.2f} {:.2f}' parent='{}' "
-        "layerMask='{:x}'\n",
-        type, name, bounds.x, bounds.y, bounds.width, bounds.height, parent, layerMask);
+        "CONTROL type='{}' name='{}' bounds='{:.2f} {:.2f} {:.2f} {:.2f}' parent='{}'{}\n", type,
+        name, bounds.x, bounds.y, bounds.width, bounds.height, parent,
+        layerMask ? fmt::format(" layerMask='{:x}'", *layerMask) : "");
 }
 
 std::string property(const std::string& control, const std::string& name, const std::string& value,

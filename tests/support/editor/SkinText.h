@@ -4,6 +4,7 @@
 #include "Platform/AM_Geometry.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -15,9 +16,9 @@ inline constexpr uint32_t pageColour = 0x202428FF;
 // A pane "Page" in that colour: the editor's size, and the parent of what follows.
 std::string page(float width = 400, float height = 300);
 
-// The bounds are relative to the parent.
+// The bounds are relative to the parent. Without a mask a pane takes it onto its current layer.
 std::string control(const std::string& type, const std::string& name, const AM_Rect& bounds,
-                    const std::string& parent = "Page", uint32_t layerMask = 0xFFFFFFFF);
+                    const std::string& parent = "Page", std::optional<uint32_t> layerMask = {});
 std::string property(const std::string& control, const std::string& name, const std::string& value,
                      int id = 0);
 // The parameter as in "Filter:Cutoff".

@@ -1,5 +1,6 @@
 #include "AM_View/Controls/buttons/AM_StateButton.h"
 
+#include "AM_View/Controls/common/AM_HoverHelp.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -24,10 +25,9 @@ const AM_ControlType Control::type = AM_ControlType::of<Control>("StateButton", 
 Control::Control(AM_ViewMan& viewMan, const AM_Rect& bounds)
     : AM_FontControl(viewMan, bounds, type) {}
 
-// The display must not keep a provider that is gone.
 Control::~Control() {
-    if (!viewMan().isBeingDeleted())
-        showInfo(false);
+    if (isInfoShown_)
+        AM_HoverHelp::hideLater(viewMan());
 }
 
 void Control::setCurrentState(int state) {

@@ -4,12 +4,18 @@
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/dialogs/AM_Locale.h"
 
-// The display must not keep a text whose control is gone.
 AM_HoverHelp::~AM_HoverHelp() {
-    if (!control_.viewMan().isBeingDeleted())
-        hide();
+    if (isShown_)
+        hideLater(control_.viewMan());
+}
+
+void AM_HoverHelp::hideLater(AM_ViewMan& viewMan) {
+    if (!viewMan.isBeingDeleted())
+        viewMan.tasks().defer(
+            [&viewMan] { viewMan.sendMessage(0, AM_Message_InfoHover{nullptr}); });
 }
 
 bool AM_HoverHelp::show() {

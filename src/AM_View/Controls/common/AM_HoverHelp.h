@@ -6,6 +6,7 @@
 #include <utility>
 
 class AM_ViewControl;
+class AM_ViewMan;
 
 // A part of its control.
 class AM_HoverHelp : private AM_StringProvider {
@@ -21,6 +22,9 @@ public:
     // For the control's handleMouseMove(). False without a text.
     bool show();
     void hide();
+    // For the end of a control that shows its help. The display may be dying with it, as part of
+    // the same tree, and hears of it once that tree is whole again.
+    static void hideLater(AM_ViewMan& viewMan);
 
     std::string text;  // a key of the locale
 

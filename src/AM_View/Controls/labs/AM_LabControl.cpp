@@ -27,7 +27,7 @@ void AM_LabControl::publishEdit(AM_Graphic& graphic) {
 std::vector<AM_Graphic*> AM_LabControl::listGraphics(GraphicTest test) const {
     std::vector<AM_Graphic*> graphics;
     for (AM_Graphic& graphic : AM_Siblings<AM_Graphic>(viewMan().resources().getGraphicsRoot())) {
-        if (graphic.isFlag20Set() && test(graphic))
+        if (graphic.isFlag20Set() && test(graphic) && viewMan().resources().isFound(graphic))
             graphics.push_back(&graphic);
     }
     std::ranges::stable_sort(graphics, AM_Menu::comesBefore, &AM_Graphic::getName);

@@ -10,6 +10,7 @@
 #include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Colour.h"
+#include "AM_View/drawing/AM_ScriptOutput.h"
 #include "AM_View/graphics/AM_FrameShapes.h"
 #include "AM_View/graphics/AM_GraphicFactory.h"
 #include "AM_View/graphics/AM_LabShapes.h"
@@ -142,7 +143,7 @@ void AM_View_ShapeView::duplicateShape() {
 
 void AM_View_ShapeView::renameShape() {
     const auto accept = [this, shape = shape_](const std::string& name) {
-        if (!name.empty() && !viewMan().resources().findGraphic(name))
+        if (!name.empty() && name != emptySlotName && !viewMan().resources().findGraphic(name))
             shape->setName(name);
         setShape(shape);
     };

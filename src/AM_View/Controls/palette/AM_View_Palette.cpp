@@ -159,13 +159,17 @@ AM_Rect AM_View_Palette::rectOf(const PaletteItem& item) const {
     return item.place.translated(getBounds().position());
 }
 
+void AM_View_Palette::updateCells() {
+    if (getClient())
+        getClient()->updateItems();
+    applyCustomisations();
+}
+
 void AM_View_Palette::setupItems() {
     if (isUpdating_)
         return;
     const ScopedFlag updating(isUpdating_, true);
-    if (getClient())
-        getClient()->updateItems();
-    applyCustomisations();
+    updateCells();
     layOut();
     for (const auto& satellite : satellites_)
         satellite->refreshPalette();

@@ -33,7 +33,9 @@ public:
     iPaletteClient* getClient() const { return clients_.front(); }
     // The client's, as they were last updated.
     std::span<PaletteItem> getCells() const;
-    // Asks the client for the states, lays the cells out and redraws.
+    // Asks the client for the states, which may bring looks that the skin then changes.
+    void updateCells();
+    // The same; then lays the cells out and redraws.
     void setupItems();
     // Brings one of the client's cells to the front of its stack, and runs its tool: with 1 when
     // that is forced or when a cell of the stack is selected.

@@ -12,8 +12,7 @@ PaletteSatellite::PaletteSatellite(AM_View_Palette& source, int group, std::stri
 }
 
 void PaletteSatellite::updateItems() {
-    if (iPaletteClient* client = source_.getClient())
-        client->updateItems();
+    source_.updateCells();
     const std::span<const PaletteItem> originals = source_.getCells();
     for (PaletteItem& cell : paletteItems) {
         const auto original = std::ranges::find(originals, cell.id, &PaletteItem::id);

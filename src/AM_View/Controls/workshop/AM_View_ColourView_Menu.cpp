@@ -13,6 +13,7 @@
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/drawing/AM_ScriptOutput.h"
 
 namespace {
 
@@ -114,7 +115,7 @@ void AM_View_ColourView::duplicateColour() {
 
 void AM_View_ColourView::renameColour() {
     const auto rename = [this, colour = colour_](const std::string& name) {
-        if (name.empty() || viewMan().resources().findColour(name))
+        if (name.empty() || name == emptySlotName || viewMan().resources().findColour(name))
             return AM_STD::trace("Colour '%s' already exists!", name);
         pushColourUndo(*colour, "Rename Colour");
         colour->setName(name);

@@ -81,6 +81,15 @@ TEST(Filters, InAPlainPaneTheyWorkOnThePictureThatItFills) {
     }
 }
 
+TEST(Filters, AShadowLeavesNothingBehindWhereItsControlMoves) {
+    for (const char* isKept : {"YES", "NO"}) {
+        EditorRig rig(squareUnder("Shadow") +
+                      Skin::property("Picture", "keepOffscreenCached", isKept));
+        rig.run([&] { rig.control("Square").moveBy({-20, 0}); });
+        EXPECT_TRUE(rig.isPictureCurrent()) << isKept;
+    }
+}
+
 TEST(Filters, EdgesAreLitFromTheUpperLeft) {
     const std::string edges =
         Skin::property("Effect", "highLight", "1") + Skin::property("Effect", "shade", "1") +

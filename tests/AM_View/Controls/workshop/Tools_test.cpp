@@ -133,6 +133,22 @@ vec2 findSwatch(WorkshopRig& rig, std::string_view name) {
     return palette.getBounds().position() + cell->place.centre();
 }
 
+TEST(Tools, ASwatchHasTheSizeThatItsAuthorGaveItInASecondPaletteToo) {
+    WorkshopRig rig(twoControls + Skin::control("Palette", "Second", {40, 150, 300, 140}));
+    rig.key('c');
+    rig.wait(1000);
+    auto& palette = rig.control<AM_View_Palette>("*i*ColPalette");
+    auto& second = rig.control<AM_View_Palette>("Second");
+    const int id = std::ranges::find(palette.getCells(), "Paint", &PaletteItem::name)->id;
+    rig.run([&] {
+        palette.setProperty("column", id, "Five");
+        palette.createSatellite(1, second);
+    });
+    rig.wait(1000);
+    for (const AM_View_Palette* each : {&palette, &second})
+        EXPECT_EQ(std::ranges::find(each->getCells(), id, &PaletteItem::id)->columnSpan, 5);
+}
+
 TEST(Tools, TheColourLabChangesAColourWhereverItIsUsed) {
     WorkshopRig rig(twoControls + Skin::property("Page", "colours", "Paint"));
     const vec2 onPage{350, 250};
