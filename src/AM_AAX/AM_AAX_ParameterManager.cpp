@@ -38,9 +38,10 @@ void AM_AAX_ParameterManager::add(const ParamInfo& info) {
     parameter.info = &info;
     parameter.value = getValueInEngine(parameter);
 
-    std::string name = info.longName;
+    std::string name = info.getDisplayName();
     if (engine_.getProcessDescription().modulePrefixedParameterNames)
-        name = AM_STD::toText("%s:%s", engine_.getModuleInfo(info.moduleID)->shortName, name);
+        name = AM_STD::toText("%s:%s", engine_.getModuleInfo(info.moduleID)->getShortDisplayName(),
+                              name);
     const float range = info.maxValue - info.minValue;
     const bool isDiscrete = info.isStoredAsInteger();
     AAX_SParameterInfo& description = parameter.description;

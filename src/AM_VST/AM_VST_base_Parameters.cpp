@@ -36,7 +36,8 @@ std::string AM_VST_base::getParameterName(int32_t index) const {
     const ModuleInfo* const module = info ? engine_.getModuleInfo(info->moduleID) : nullptr;
     if (!module)
         return {};
-    const std::string name = AM_STD::toText("%s/%s", module->shortName, info->longName);
+    const std::string name =
+        AM_STD::toText("%s/%s", module->getShortDisplayName(), info->getDisplayName());
     return name.size() < Vst2::parameterTextSize
                ? name
                : AM_STD::toText("%s/%s", module->shortName, info->shortName);

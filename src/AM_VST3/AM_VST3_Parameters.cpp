@@ -72,7 +72,7 @@ void AM_VST3_Parameters::describe(const ParamInfo& parameter, ParameterInfo& inf
     info = {};
     info.id = static_cast<uint32_t>(parameter.publishedIndex.number());
     AM_VST3_copyText(names_.getName(parameter), info.title);
-    AM_VST3_copyText(parameter.shortName, info.shortTitle);
+    AM_VST3_copyText(parameter.getDisplayName(), info.shortTitle);
     AM_VST3_copyText(getValueText(parameter, current).unit, info.units);
     info.stepCount = values.getStepCount();
     info.defaultNormalizedValue = values.toNormalized(parameter.defaultValue);

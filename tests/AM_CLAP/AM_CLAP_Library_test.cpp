@@ -120,8 +120,8 @@ TEST_F(Library, HasPagesForControllers) {
     ASSERT_GT(controls.count(plugin), 4u);
     ASSERT_TRUE(controls.get(plugin, 1, &page));
     EXPECT_STREQ(page.sectionName, "Filter");
-    EXPECT_STREQ(page.pageName, "Envelope");
-    EXPECT_EQ(page.parameterIds[0], instance->findParameter("FEnv/Attack"));
+    EXPECT_STREQ(page.pageName, "Filter env");
+    EXPECT_EQ(page.parameterIds[0], instance->findParameter("Filter env/Attack"));
     EXPECT_EQ(page.parameterIds[4], Clap::invalidId);
     EXPECT_FALSE(controls.get(plugin, controls.count(plugin), &page));
 }

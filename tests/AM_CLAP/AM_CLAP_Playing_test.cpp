@@ -115,7 +115,7 @@ TEST_F(Playing, EndsEveryNote) {
         [&] { return 1 + static_cast<uint32_t>(random() % 300); }};
     for (const auto& getBlockSize : hosts) {
         const auto instance = start("com.Tolvane.Vantor-5");
-        instance->setParameter(0, instance->findParameter("AEnv/Release"), 0.0);
+        instance->setParameter(0, instance->findParameter("Amp env/Release"), 0.0);
         const Take take = play(*instance, notes, 24000, getBlockSize);
         EXPECT_THAT(take.endedKeys, testing::ElementsAre(60, 62, 64, 65));
     }
@@ -124,7 +124,7 @@ TEST_F(Playing, EndsEveryNote) {
 // Events may name a note by its number alone, or all notes of a channel, or all notes.
 TEST_F(Playing, FindsTheNotesThatAnEventIsFor) {
     const auto instance = start("com.Tolvane.Vantor-5");
-    instance->setParameter(0, instance->findParameter("AEnv/Release"), 0.0);
+    instance->setParameter(0, instance->findParameter("Amp env/Release"), 0.0);
     const auto endNotes = [&](Clap::EventType type, Clap::NoteEvent address) {
         instance->note(0, type, address);
         return play(*instance, {}, 24000, [] { return 64u; }).endedKeys;
@@ -141,7 +141,7 @@ TEST_F(Playing, FindsTheNotesThatAnEventIsFor) {
 
 TEST_F(Playing, FollowsAutomation) {
     const auto instance = start("com.Tolvane.Vantor-1");
-    const uint32_t volume = instance->findParameter("main/Output");
+    const uint32_t volume = instance->findParameter("Main/Output");
     const uint32_t unknown = 100000;
     instance->noteOn(0, 60, 0.8);
     const double loud = Measure::rms(render(*instance, 24000));
@@ -156,7 +156,7 @@ TEST_F(Playing, FollowsAutomation) {
 TEST_F(Playing, BendsANoteByExpression) {
     const auto instance = start("com.Tolvane.Vantor-5");
     for (const char* const name :
-         {"Devava/Reverb mix", "Vadazod/Delay mix", "OscA/Wheel to pitch", "AEnv/Attack"})
+         {"Reverb/Mix", "Delay/Mix", "Osc A/Wheel to pitch", "Amp env/Attack"})
         instance->setParameter(0, instance->findParameter(name), 0.0);
     instance->noteOn(0, 60, 0.8);
     const auto getPitch = [&] {

@@ -166,7 +166,7 @@ TEST(Vst2, ShowsParametersWithinTheTextsThatHostsProvide) {
         EXPECT_LT(instance.text(Vst2::GetParameterDisplay, i).size(), Vst2::parameterTextSize);
         EXPECT_LT(instance.text(Vst2::GetParameterLabel, i).size(), Vst2::labelSize);
     }
-    EXPECT_EQ(names[0], "OscA/Saw");
+    EXPECT_EQ(names[0], "Osc A/Saw");
 
     const int32_t cutoff = findParameter(instance, "Filter/Cutoff");
     ASSERT_GE(cutoff, 0);

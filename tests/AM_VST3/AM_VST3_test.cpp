@@ -229,7 +229,7 @@ TEST_F(Vst3, ListsParametersControllersAndProgram) {
     const int32 numPublished = count - 2081;
     Vst::ParameterInfo info;
     EXPECT_EQ(controller.getParameterInfo(0, info), kResultOk);
-    EXPECT_EQ(toText(info.title), "OscA/Saw");
+    EXPECT_EQ(toText(info.title), "Osc A/Saw");
     EXPECT_EQ(info.flags, Vst::ParameterInfo::kCanAutomate);
     EXPECT_EQ(controller.getParameterInfo(numPublished + 17, info), kResultOk);
     EXPECT_EQ(toText(info.title), "CC 1, CH 2");
@@ -278,7 +278,7 @@ TEST_F(Vst3, ListsItsProgramsAtTheRootUnit) {
 TEST_F(Vst3, ConvertsValuesBothWays) {
     const auto instance = create();
     Vst::IEditController& controller = instance->controller();
-    const uint32_t output = findParameter(*instance, "main/Output");  // from 0 to 200
+    const uint32_t output = findParameter(*instance, "Main/Output");  // from 0 to 200
     EXPECT_EQ(controller.normalizedParamToPlain(output, 0.25), 50.0);
     Vst::ParameterInfo info;
     for (int32 i = 0; controller.getParameterInfo(i, info) == kResultOk; ++i) {
@@ -385,7 +385,7 @@ TEST_F(Vst3, ReportsAChangeWithItsBlockAndPassesOverTheEcho) {
     const AM_VST3_Instance reference(Edition::vantor1, "Vantor Test");
     const int clear = reference.engine.getParameterIndex("Seq1", "Clear");
     const auto instance = create();
-    const uint32_t note = findParameter(*instance, "Seq1/Step 1 note");
+    const uint32_t note = findParameter(*instance, "Pattern 1/Note 1");
     instance->controller().setParamNormalized(note, 1.0);
     instance->setParameter(0, 100000 + clear, 1.0);
     instance->process(64);

@@ -194,7 +194,7 @@ TEST_F(Formats, SetParametersThatHostsAreNotToldOf) {
     Vst2::Effect* const effect = vst2Instance.effect();
     effect->setParameter(effect, 10000 + colour, 0.25f);
     EXPECT_EQ(effect->getParameter(effect, 10000 + colour), 0.25f);
-    EXPECT_EQ(vst2Instance.text(Vst2::GetParameterName, 10000 + colour), "PCore/LED Colour");
+    EXPECT_EQ(vst2Instance.text(Vst2::GetParameterName, 10000 + colour), "Instance/LED Colour");
     EXPECT_EQ(vst2Instance.text(Vst2::GetParameterDisplay, 10000 + colour), "0.25");
     effect->setParameter(effect, 10000 + chip, 0.0f);  // the newest value counts
     effect->setParameter(effect, 10000 + chip, 1.0f / 3.0f);

@@ -1,8 +1,10 @@
 // The skins that ship: complete, legible, and every control works its own parameter.
 #include "AM_View/Controls/captions/AM_View_Label.h"
+#include "AM_View/Controls/captions/AM_View_ValueDisplay.h"
 #include "AM_View/Controls/tables/AM_View_MidiAssignMenu.h"
 #include "AM_View/Controls/tables/AM_View_PreferencesMenu.h"
 #include "AM_View/core/AM_FontControl.h"
+#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewTree.h"
@@ -354,6 +356,72 @@ TEST(SkinSources, EachCanBeDraggedIntoTheMatrix) {
         }
         EXPECT_GE(sources.size(), 14u);
     }
+}
+
+TEST(SkinSources, AModulatedKnobShowsItWhicheverSourceIsChosen) {
+    EditorRig rig(EditorRig::shippedSkin);
+    const AM_Rect knob = rig.control("Filter:Reso").getBounds();
+    const auto plain = rig.snapshot(knob);
+    rig.set("MM1:Dest1", static_cast<float>(rig.parameter("Filter:Reso").ParamID));
+    rig.tick(2);
+    const auto modulated = rig.snapshot(knob);
+    EXPECT_FALSE(modulated == plain);
+    EXPECT_TRUE(rig.isPictureCurrent());
+    rig.open();
+    rig.tick(2);
+    EXPECT_TRUE(rig.snapshot(knob) == modulated) << "also in a project that is opened again";
+    rig.dragBy(vec2{knob.x + 0.91f * knob.width, knob.y + 0.09f * knob.height}, {0, -20});
+    EXPECT_GT(rig.get("MM1:Depth1"), 0) << "the dot is there to be dragged";
+    EXPECT_EQ(rig.get("Filter:Reso"), 0);
+    rig.click({4, 300});
+    rig.set("MM1:Source", 0);
+    rig.tick(2);
+    EXPECT_TRUE(rig.snapshot(knob) == plain);
+}
+
+TEST(SkinSources, AFifthModulationIsRefusedAloud) {
+    EditorRig rig(EditorRig::shippedSkin);
+    for (const std::string slot : {"MM1", "MM2", "MM3", "MM4"}) {
+        rig.set(slot + ":Source", 1);
+        rig.set(slot + ":Dest1", static_cast<float>(rig.parameter("Filter:Reso").ParamID));
+    }
+    rig.drag("Source LFO", "Filter:Cutoff");
+    EXPECT_THAT(rig.user().menuLines(),
+                testing::ElementsAre("All 4 modulations are in use [disabled]"));
+}
+
+TEST(SkinPatterns, StepsBeyondTheEndAreShadedAndCanStillBeEdited) {
+    EditorRig rig(EditorRig::shippedSkin);
+    rig.click("Text Play");
+    rig.set("Seq1:NumStps", 32);
+    rig.tick(2);
+    const AM_Rect played = rig.control("Seq1:Type16").getBounds();
+    const AM_Rect left = rig.control("Seq1:Type17").getBounds();
+    const auto playedBefore = rig.snapshot(played);
+    const auto leftBefore = rig.snapshot(left);
+    rig.set("Seq1:NumStps", 16);
+    rig.tick(2);
+    EXPECT_TRUE(rig.snapshot(played) == playedBefore);
+    EXPECT_FALSE(rig.snapshot(left) == leftBefore);
+    const float gate = rig.get("Seq1:Type17");
+    rig.click(left.centre());
+    EXPECT_NE(rig.get("Seq1:Type17"), gate);
+}
+
+TEST(SkinWords, TheTopBarAndTheMixerSayWhatTheControlsSay) {
+    EditorRig rig(EditorRig::shippedSkin);
+    const auto read = [&](const char* control) {
+        rig.moveTo(control);
+        const AM_ViewInfoLine& line =
+            rig.viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
+        return line.getSource() + ": " + line.getLabel() + " " + line.getValueText();
+    };
+    EXPECT_EQ(read("LFO:NoDC"), "LFO: Centred Off");
+    EXPECT_EQ(read("FltrIC:Chip"), "Filter: Circuit Crispy");
+    const auto& caption = rig.control<AM_View_ValueDisplay>("MIX:NoiFB value");
+    EXPECT_EQ(caption.formatValueText(), "Noise");
+    rig.set("MIX:NoiFB", 1);
+    EXPECT_EQ(caption.formatValueText(), "Feedback");
 }
 
 TEST(SkinEffects, TheChainSwitchesAndMovesItsEffectsAndTheCurveItsBands) {

@@ -86,7 +86,8 @@ Control& Control::opens(std::string_view pane) {
 }
 
 void Script::define(Colour colour) {
-    colours_ += fmt::format("COLOUR name='{}' rgba='{:06X}FF'\n", colour.name, colour.rgb);
+    colours_ += fmt::format("COLOUR name='{}' rgba='{:06X}{:02X}'\n", colour.name, colour.rgb,
+                            colour.opacity);
 }
 
 void Script::define(const Hue& hue) {

@@ -78,8 +78,9 @@ StandardEntry learnEntry(AM_ViewMan& viewMan, std::string_view key, uint32_t com
         const ParamInfo* parameter = parameters[index];
         if (!isLearnable(parameter))
             continue;
-        StandardEntry& choice = choices.emplace_back(describeLearning(
-            viewMan.midiLearn(), isOnly ? title : parameter->longName, command, *parameter));
+        StandardEntry& choice = choices.emplace_back(
+            describeLearning(viewMan.midiLearn(), isOnly ? title : parameter->getDisplayName(),
+                             command, *parameter));
         choice.id = AM_Menu::makeId(command, index);
         choice.parameter = parameter;
     }

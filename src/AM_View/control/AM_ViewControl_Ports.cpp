@@ -127,7 +127,7 @@ void AM_ViewControl::connectParameterPort(int number, const ParamInfo* parameter
     if (!port->isBoundTo(PortKind::meter | PortKind::bytes))
         setParameterValue(number, viewInterface().getParameterValuePointer(index));
     if (std::none_of(ports_.data(), port, [](const AM_Port& earlier) { return earlier.parameter; }))
-        setChildLabelText(parameter->longName);
+        setChildLabelText(parameter->getDisplayName());
 }
 
 void AM_ViewControl::reassignPort(int moduleId) {

@@ -87,7 +87,7 @@ public:
     const ModuleInfo* getModuleInfo(int moduleId) const override;
     // By short name or alias.
     const ModuleInfo* findModuleIndex(const char* name) const override;
-    // By the name that people read (`longName`); "LFO 1/Waves" finds "LFO 1".
+    // By `longName`, as skins have it; "LFO 1/Waves" finds "LFO 1".
     const ModuleInfo* findModuleRecord(std::string_view name) const;
 
     // For each module, how many of its parameters a port that accepts these kinds could show.
@@ -136,8 +136,9 @@ public:
     ValueString getValueStringShortForValue(int index, AM_ParamValue value, int conversion,
                                             TextFlags flags = 0) const;
     ValueString getValueStringShort(int index, int conversion, TextFlags flags = 0) const;
-    // One name for each whole number from the minimum to the maximum.
-    std::vector<ValueName> buildValueNameList(const ParamInfo& info) const;
+    // One name for each whole number from the minimum to the maximum. Whoever looks for one that a
+    // skin or the code names asks for `OwnNames`.
+    std::vector<ValueName> buildValueNameList(const ParamInfo& info, TextFlags flags = 0) const;
 
     // ---- the same for those who take any AM_IParameterProvider ----------------------------------
 

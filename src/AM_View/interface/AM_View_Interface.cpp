@@ -199,6 +199,7 @@ AM_View_Interface::ValueString AM_View_Interface::getValueStringShort(int index,
                                        conversion, flags);
 }
 
-std::vector<ValueName> AM_View_Interface::buildValueNameList(const ParamInfo& info) const {
-    return collectValueNames(*this, info);
+std::vector<ValueName> AM_View_Interface::buildValueNameList(const ParamInfo& info,
+                                                             TextFlags flags) const {
+    return collectValueNames(*this, info, flags);
 }

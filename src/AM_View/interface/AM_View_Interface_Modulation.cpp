@@ -49,7 +49,8 @@ void AM_View_Interface::bindModulation() {
             widestRange = info.maxValue - info.minValue;
         }
     }
-    modulators_ = widest ? buildValueNameList(*widest) : std::vector<ValueName>();
+    modulators_ =
+        widest ? buildValueNameList(*widest, AM_ValueToString::OwnNames) : std::vector<ValueName>();
     sourcesInUse_ = ~uint64_t{0};
     modulesInUse_.assign(getNumModules(), true);
 
@@ -192,8 +193,9 @@ void AM_View_Interface::showAssignment(const ParamInfo& place, const ParamInfo* 
     if (!isLive())
         return;
     AM_ViewInfoLine& line = viewMan_->infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
-    line.setLabel(place.longName);
-    line.setValueText(target ? AM_STD::toText("%s -> %s", place.longName, target->longName)
-                             : AM_STD::toText("%s unassigned", place.longName));
+    line.setLabel(place.getDisplayName());
+    line.setValueText(
+        target ? AM_STD::toText("%s -> %s", place.getDisplayName(), target->getDisplayName())
+               : AM_STD::toText("%s unassigned", place.getDisplayName()));
     viewMan_->infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);
 }

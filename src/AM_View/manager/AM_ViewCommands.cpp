@@ -82,7 +82,8 @@ void applyMpeSetting(AM_ViewMan& viewMan, const MpeSetting& setting) {
     }
     const int index = info->ParamID;
     for (auto value = static_cast<int32_t>(info->minValue); value <= info->maxValue; ++value) {
-        if (formatValueString(interface.getValueString(index, value)) != setting.value)
+        if (formatValueString(interface.getValueString(index, value, AM_ValueToString::OwnNames)) !=
+            setting.value)
             continue;
         viewMan.history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
             viewMan, "set mpe values", *info, nullptr));

@@ -30,8 +30,8 @@ void AM_ViewInfoLine::setLabel(std::string_view text) {
 }
 
 void AM_ViewInfoLine::setParameter(const ParamInfo& parameter, const ModuleInfo* module) {
-    setSource(module ? module->longName : "");
-    setLabel(parameter.longName);
+    setSource(module ? module->getDisplayName() : "");
+    setLabel(parameter.getDisplayName());
     parameter_ = &parameter;
 }
 

@@ -39,7 +39,8 @@ std::string_view defaultControlType(const AM_View_Interface& engine, const Param
     if (parameter.kind != ParamKind::integer)
         return {};
     const bool isSwitch = parameter.minValue == 0.0f && parameter.maxValue == 1.0f &&
-                          formatValueString(engine.getValueString(parameter.ParamID, 1)) == "On";
+                          formatValueString(engine.getValueString(
+                              parameter.ParamID, 1, AM_ValueToString::OwnNames)) == "On";
     return isSwitch ? "Button On-Off" : "Display";
 }
 

@@ -166,6 +166,7 @@ struct ParamInfo {
     uint32_t hostOrder = 0;         // sort key where the product has no list of public ones
     ValueNames valueNames;          // empty: the module may still build a list, see getValueNames
     std::string_view listKey;       // in AM_MenuRegistry, with ParamHostFlag::namedList
+    char displayName[32] = {};      // see getDisplayName
 
     // Filled by the parameter manager
     AM_ParamIndex ParamID{0};
@@ -236,6 +237,8 @@ struct ParamInfo {
     void addAlias(std::string_view alias);
     // Short name or alias.
     bool hasName(std::string_view name) const { return AM_nameListContains(shortName, name); }
+    // What people read. The names above are those that presets, scripts and skins go by.
+    const char* getDisplayName() const { return displayName[0] != '\0' ? displayName : longName; }
 
     bool isStoredAsInteger() const {
         return kind == ParamKind::integer || kind == ParamKind::target;

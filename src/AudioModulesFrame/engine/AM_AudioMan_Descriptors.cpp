@@ -1,4 +1,5 @@
 // With these the product changes what its modules say about their parameters.
+#include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
@@ -126,6 +127,27 @@ void AM_AudioMan::setParameterDefault(const AM_AudioObject* module, const char* 
                                       float value) {
     if (module)
         setParameterDefault(module->getShortName(), parameter, value);
+}
+
+void AM_AudioMan::setDisplayName(const char* module, std::string_view name,
+                                 std::string_view shortName) {
+    if (const int index = getModuleIndex(module); index >= 0) {
+        AM_STD::copyText(name, moduleInfos_[index].displayName);
+        AM_STD::copyText(shortName.empty() ? name : shortName,
+                         moduleInfos_[index].shortDisplayName);
+    }
+}
+
+void AM_AudioMan::setDisplayName(const char* module, std::string_view parameter,
+                                 std::string_view name, std::span<const ValueName> valueNames) {
+    const int index = getModuleIndex(module);
+    for (ParamInfo& info : parameterManager_->getTable()) {
+        if (info.moduleID != index || !info.hasName(parameter))
+            continue;
+        AM_STD::copyText(name, info.displayName);
+        if (!valueNames.empty())
+            parameterManager_->setDisplayValueNames(info.ParamID, valueNames);
+    }
 }
 
 // The table's first parameter belongs to the root circuit and is never modulated.

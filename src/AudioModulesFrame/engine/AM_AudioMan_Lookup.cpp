@@ -138,10 +138,10 @@ std::string AM_AudioMan::getParamStr8(const char* moduleLongName, const char* pa
     const ParamInfo* info = findParameter(static_cast<int>(module->getModuleID()), parameter);
     if (!info)
         return parameter;
-    const std::string longName = info->longName;
-    if (longName.size() <= 8)
-        return longName;
+    const std::string name = info->getDisplayName();
+    if (name.size() <= 8)
+        return name;
     AM_STD::trace("WARNING: AM_AudioMan::getParamStr8 -> orig param name too long %s",
-                  longName.c_str());
+                  name.c_str());
     return parameter;
 }

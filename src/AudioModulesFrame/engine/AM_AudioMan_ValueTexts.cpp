@@ -29,16 +29,26 @@ int findDisplayUnit(const AM_AudioMan& manager, const ParamInfo& info) {
     return converts ? std::countr_zero(info.alternativeUnits) : -1;
 }
 
+std::optional<double> findNamedValue(ValueNames names, const ParamInfo& info,
+                                     std::string_view text) {
+    for (size_t i = 0; i < names.size(); ++i) {
+        if (AM_STD::equalsIgnoringCase(text, names[i].text))
+            return std::trunc(info.minValue) + static_cast<double>(i);
+    }
+    return {};
+}
+
 // "+", "-", the name of a value, or a number; 1.23kHz is 1230Hz, whatever the last bit says.
 std::optional<double> parseWholeNumber(const AM_AudioMan& manager, const ParamInfo& info,
                                        std::string_view text) {
     const AM_ParamIndex index = info.ParamID;
     if (text == "+" || text == "-")
         return manager.getParameterValue(index) + (text == "+" ? 1.0 : -1.0);
-    const ValueNames names = manager.getValueNames(index);
-    for (size_t i = 0; i < names.size(); ++i) {
-        if (AM_STD::equalsIgnoringCase(text, names[i].text))
-            return std::trunc(info.minValue) + static_cast<double>(i);
+    // Hosts may have kept a text from the time when they were shown a value's own name.
+    for (const ValueNames names :
+         {manager.getValueNames(index), manager.getParaMan()->getTableValueNames(index)}) {
+        if (const std::optional<double> value = findNamedValue(names, info, text))
+            return value;
     }
     const std::optional<double> number = AM_parseValue(text, info.unitType);
     return number ? std::optional(std::trunc(*number + std::copysign(1e-6, *number)))
@@ -49,7 +59,7 @@ std::optional<double> parseWholeNumber(const AM_AudioMan& manager, const ParamIn
 
 ValueNames AM_AudioMan::getValueNames(AM_ParamIndex index) const {
     const ParamInfo* info = parameterManager_ ? getParamInfo(index) : nullptr;
-    return info ? parameterManager_->getTableValueNames(info->ParamID) : ValueNames();
+    return info ? parameterManager_->getDisplayValueNames(info->ParamID) : ValueNames();
 }
 
 const char* AM_AudioMan::getValueName(AM_ParamIndex index) const {
@@ -67,7 +77,7 @@ int AM_AudioMan::getValueForValueString(AM_ParamIndex index, const char* text) c
     const ParamInfo* info = parameterManager_ ? getParamInfo(index) : nullptr;
     if (!info)
         return 0;
-    const ValueNames names = getValueNames(index);
+    const ValueNames names = parameterManager_->getTableValueNames(info->ParamID);
     if (names.empty()) {
         AM_STD::trace("ALERT: AM_AudioMan::getValueForValueString Param %d has no value strings",
                       int{index});
@@ -90,7 +100,9 @@ ValueString AM_AudioMan::getValueString(AM_ParamIndex index, AM_ParamValue value
     if (!info)
         return {};
     if (info->unitType == UnitType::custom) {
-        const ValueNames names = getValueNames(index);
+        const ValueNames names = (flags & AM_ValueToString::OwnNames) != 0
+                                     ? parameterManager_->getTableValueNames(index)
+                                     : getValueNames(index);
         const float place = AM_ValueToString::valueAsFloat(value) - info->minValue;
         if (place >= 0.0f && place < static_cast<float>(names.size()))
             return ValueString(names[static_cast<size_t>(place)].text);

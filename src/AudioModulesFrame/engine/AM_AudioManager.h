@@ -316,6 +316,11 @@ public:
     void setDefaultModulation(const char* module, const char* parameter, const char* source);
     void setParameterDefault(const char* module, const char* parameter, float value);
     void setParameterDefault(const AM_AudioObject* module, const char* parameter, float value);
+    // What people read instead of the own names. Editions share a list of such names, so one for
+    // something that this edition lacks is passed over.
+    void setDisplayName(const char* module, std::string_view name, std::string_view shortName);
+    void setDisplayName(const char* module, std::string_view parameter, std::string_view name,
+                        std::span<const ValueName> valueNames);
     // Once the table is built: which parameters a host may modulate, and whether per voice.
     void setupParameterFlags(bool perVoice);
 

@@ -15,11 +15,11 @@ std::string HostParameters::getModuleName(int moduleId) const {
     const ModuleInfo* const module = engine_.getModuleInfo(moduleId);
     if (!module)
         return {};
-    return usesShortModuleNames_ ? module->shortName : module->longName;
+    return usesShortModuleNames_ ? module->getShortDisplayName() : module->getDisplayName();
 }
 
 std::string HostParameters::getName(const ParamInfo& info) const {
-    const std::string name = info.longName;
+    const std::string name = info.getDisplayName();
     return prefixesNames_ ? getModuleName(info.moduleID) + "/" + name : name;
 }
 

@@ -45,8 +45,8 @@ void CustomParamTable::fillFromProvider(const AM_IParameterProvider& provider) {
     for (int i = 0; i < count; ++i) {
         const AM_HostIndex index(i);
         items_[i].publishedIndex = index;
-        items_[i].name =
-            std::string_view(provider.getParamInfo(index)->longName).substr(0, maxNameLength);
+        items_[i].name = std::string_view(provider.getParamInfo(index)->getDisplayName())
+                             .substr(0, maxNameLength);
     }
     slotToPublished_.assign(count, {});
     slotToParameter_.assign(count, {});

@@ -14,6 +14,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 class AM_ParaMan;
@@ -100,6 +101,10 @@ public:
     std::span<const std::byte> getParameterValueComplex(int32_t index);
     // The names of a parameter's values; empty without any.
     ValueNames getTableValueNames(int32_t index);
+    // The same as people read them.
+    ValueNames getDisplayValueNames(int32_t index);
+    // Before hosts know the parameter. An empty name leaves the value its own.
+    void setDisplayValueNames(int32_t index, std::span<const ValueName> names);
 
     // Engine side: brings the modules' blocks up to date. At the start of every chunk, and where a
     // thread has the engine to itself.
@@ -255,6 +260,8 @@ private:
     std::vector<int32_t> restrictedList_;  // their numbers among all sources
     std::vector<ValueName> sourceNames_;   // both again, as names of values
     std::vector<ValueName> restrictedSourceNames_;
+    std::vector<ValueName> displaySourceNames_;  // as menus have them
+    std::unordered_map<int32_t, std::vector<ValueName>> displayValueNames_;
     std::vector<int32_t> sourceLaneOffsets_;
     std::vector<int32_t> sourceValueCounts_;
     globalData* globals_ = nullptr;

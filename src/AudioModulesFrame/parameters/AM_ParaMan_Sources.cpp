@@ -2,6 +2,7 @@
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -70,4 +71,22 @@ ValueNames AM_ParaMan::getTableValueNames(int32_t index) {
     if (info.kind != ParamKind::integer)
         return {};
     return getModuleOf(info)->getValueNames(info.moduleParamIndex);
+}
+
+ValueNames AM_ParaMan::getDisplayValueNames(int32_t index) {
+    const ValueNames own = getTableValueNames(index);
+    if (own.data() == sourceNames_.data())
+        return ValueNames(displaySourceNames_).first(own.size());
+    const auto found = displayValueNames_.find(index);
+    return found == displayValueNames_.end() ? own : ValueNames(found->second);
+}
+
+void AM_ParaMan::setDisplayValueNames(int32_t index, std::span<const ValueName> names) {
+    const ValueNames own = getTableValueNames(index);
+    std::vector<ValueName> shown(own.begin(), own.end());
+    for (size_t i = 0; i < std::min(shown.size(), names.size()); ++i) {
+        if (names[i].text[0] != '\0')
+            shown[i] = names[i];
+    }
+    displayValueNames_[index] = std::move(shown);
 }

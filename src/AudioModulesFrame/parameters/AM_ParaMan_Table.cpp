@@ -1,7 +1,9 @@
 // Builds the parameter table out of the modules' descriptors.
+#include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AudioModulesFrame/description/AM_MenuRegistry.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
 #include "AudioModulesFrame/parameters/AM_CustomParams.h"
@@ -92,6 +94,13 @@ void AM_ParaMan::collectSources() {
     }
     sourceNames_ = toValueNames(sources_);
     restrictedSourceNames_ = toValueNames(restrictedSources_);
+    displaySourceNames_ = sourceNames_;
+    const AM_MenuRegistry::Entry* const menu = AM_MenuRegistry::findMenu(
+        "ModulationMenu", getOwner()->getProcessDescription().subProductName);
+    for (size_t i = 0; menu && i < sources_.size(); ++i) {
+        if (const AM_MenuRegistry::Item* item = menu->findByValue(static_cast<int32_t>(i)))
+            displaySourceNames_[i] = std::string_view(item->name);
+    }
 
     globals_->sources = sources_.data();
     globals_->sourceLaneOffsets = sourceLaneOffsets_.data();
@@ -220,7 +229,7 @@ void AM_ParaMan::applyPublicParamTable(const CustomParamTable& table) {
 
         const std::string& name = table.getItems()[table.getPublishedIndex(position).number()].name;
         if (!name.empty())
-            AM_STD::sprintf(table_[index].longName, "%s", name.substr(0, 22));
+            AM_STD::copyText(name.substr(0, 22), table_[index].displayName);
     }
     // A file may give one parameter two slots, which leaves another one without any.
     for (ParamInfo& info : table_)

@@ -11,8 +11,16 @@ struct ModuleInfo {
     uint32_t moduleID = 0;
     int32_t group = -1;
     bool hasParameters = false;
+    char displayName[24] = {};
+    char shortDisplayName[12] = {};
 
     bool hasName(std::string_view name) const { return AM_nameListContains(shortName, name); }
+    // What people read, and the same where there is little room. The names above are those that
+    // presets, scripts and skins go by.
+    const char* getDisplayName() const { return displayName[0] != '\0' ? displayName : longName; }
+    const char* getShortDisplayName() const {
+        return shortDisplayName[0] != '\0' ? shortDisplayName : shortName;
+    }
 };
 
 // Parameters are addressed by their place in the engine's table. Reading is possible on any thread.

@@ -30,7 +30,7 @@ AM_ValueToString::ValueString describeTarget(const AM_IParameterProvider& provid
     if (!module)
         return {};
     return AM_ValueToString::ValueString(
-        fmt::format("{}: {}", static_cast<const char*>(module->shortName), target->longName));
+        fmt::format("{}: {}", module->getShortDisplayName(), target->getDisplayName()));
 }
 
 void replaceFirst(std::string& text, std::string_view placeholder, std::string_view value) {
@@ -53,11 +53,11 @@ std::string formatValueString(const AM_ValueToString::ValueString& text) {
 }
 
 std::vector<ValueName> collectValueNames(const AM_IParameterProvider& provider,
-                                         const ParamInfo& info) {
+                                         const ParamInfo& info, AM_ValueToString::Flags flags) {
     std::vector<ValueName> names;
     const int32_t last = toInteger(info.maxValue);
     for (int64_t value = toInteger(info.minValue); value <= last; ++value) {
-        const auto text = provider.getValueString(info.ParamID, static_cast<int32_t>(value), 0);
+        const auto text = provider.getValueString(info.ParamID, static_cast<int32_t>(value), flags);
         names.emplace_back(text.value);
     }
     return names;

@@ -45,6 +45,7 @@ using Flags = uint32_t;
 constexpr Flags ShowDecimals = 1;
 constexpr Flags KeepBaseUnit = 2;  // 1500 Hz stays "1500Hz" instead of "1.50kHz"
 constexpr Flags PlainNumber = 4;
+constexpr Flags OwnNames = 8;  // names of values as scripts and skins know them
 
 // A value text in three parts; formatValueString joins them. Each text holds up to 94 characters.
 struct ValueString {
@@ -194,4 +195,4 @@ std::string formatValueString(const AM_ValueToString::ValueString& text);
 
 // One name for each whole number from the parameter's minimum to its maximum, for menus.
 std::vector<ValueName> collectValueNames(const AM_IParameterProvider& provider,
-                                         const ParamInfo& info);
+                                         const ParamInfo& info, AM_ValueToString::Flags flags = 0);

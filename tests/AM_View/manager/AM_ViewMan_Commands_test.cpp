@@ -55,7 +55,7 @@ TEST(ViewManCommands, TheSetUpForMpePlaysSeveralVoices) {
     const ParamInfo& logic = rig.parameter("Voice:Logic");
     EXPECT_EQ(formatValueString(rig.viewInterface().getValueString(
                   logic.ParamID, static_cast<int>(rig.get("Voice:Logic")))),
-              "HxPoly");
+              "Poly");
 }
 
 TEST(ViewManCommands, PresetsStepOnceOrWithAltOnceATick) {

@@ -15,7 +15,7 @@ std::vector<std::string> getPublishedNames(const AM_AudioMan& instance) {
     for (int i = 0; i < instance.getNumPublishedParameters(); ++i) {
         const ParamInfo& info = *instance.getParamInfo(AM_HostIndex(i));
         EXPECT_EQ(info.publishedIndex.number(), i);
-        names.emplace_back(info.longName);
+        names.emplace_back(info.getDisplayName());
     }
     return names;
 }

@@ -7,6 +7,7 @@
 struct Colour {
     std::string_view name;  // empty: no colour
     uint32_t rgb = 0;
+    uint8_t opacity = 0xFF;
 };
 
 // What a panel is told by: full for lines and titles, a tint for bars, a shade for large areas.
@@ -35,11 +36,12 @@ inline constexpr Colour dim{"Dim", 0x6B7688};  // too dark for text
 inline constexpr Colour muted{"Muted", 0x9FAABB};
 inline constexpr Colour soft{"Soft", 0xC3CBD8};
 inline constexpr Colour text{"Text", 0xF0F3F8};
-inline constexpr Colour invisible{"invisible"};  // the editor's own
+inline constexpr Colour shade{"Shade", 0x171B23, 0xA0};  // over what has no effect
+inline constexpr Colour invisible{"invisible"};          // the editor's own
 
 inline constexpr Colour greys[] = {ground, panelTop, panelBottom, well,  stripe, lane,
                                    raised, on,       line,        track, cap,    rim,
-                                   key,    dim,      muted,       soft,  text};
+                                   key,    dim,      muted,       soft,  text,   shade};
 
 // Mint is for envelopes, sky for modulation and gold for time; each effect has one hue.
 inline constexpr Hue mint{{"Mint", 0x5FDDB7}, {"Mint tint", 0x17514A}, {"Mint shade", 0x133231}};

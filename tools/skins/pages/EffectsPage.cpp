@@ -8,24 +8,21 @@ namespace {
 struct Effect {
     std::string module;
     std::string_view title;
-    std::string_view model;  // what menus and the host call it
     Icon icon;
     Hue hue;
     std::string_view inUse;       // its lamp
     bool namesItsPreset = false;  // in a field of its own
 };
 
-const Effect delayEffect{"Vadazod", "Delay", "Rududove", Icons::delay, Palette::sky, "FXGrid:M2"};
-const Effect equaliserEffect{"VorA",           "Equaliser",   "VorA",
-                             Icons::equaliser, Palette::mint, "FXGrid:M3"};
-const Effect reverbEffect{"Devava", "Reverb", "Devava", Icons::reverb, Palette::rose, "FXGrid:M4"};
-const Effect conditionerEffect{"ZazoRar",    "Conditioner", "Vazav",
-                               Icons::width, Palette::gold, "FXGrid:M5"};
+const Effect delayEffect{"Vadazod", "Delay", Icons::delay, Palette::sky, "FXGrid:M2"};
+const Effect equaliserEffect{"VorA", "Equaliser", Icons::equaliser, Palette::mint, "FXGrid:M3"};
+const Effect reverbEffect{"Devava", "Reverb", Icons::reverb, Palette::rose, "FXGrid:M4"};
+const Effect conditionerEffect{"ZazoRar", "Conditioner", Icons::width, Palette::gold, "FXGrid:M5"};
 
 Effect firstEffect(const Design& design) {
     return design.isPolyphonic
-               ? Effect{"Zavuve", "Tape", "Zavuve", Icons::tape, design.accent, "FXGrid:M1", true}
-               : Effect{"Zura", "Wavefolder", "Zura", Icons::folder, design.accent, "FXGrid:M1"};
+               ? Effect{"Zavuve", "Tape", Icons::tape, design.accent, "FXGrid:M1", true}
+               : Effect{"Zura", "Wavefolder", Icons::folder, design.accent, "FXGrid:M1"};
 }
 
 constexpr Box chainLink{0, 0, 128, 72};
@@ -80,9 +77,6 @@ void writeFileButton(Panel& panel, double left, const std::string& module) {
 
 Panel effectPanel(Panel& page, const Effect& effect, const Box& box) {
     Panel panel = page.panel(effect.title, box, effect.hue);
-    const double right = box.right() - (effect.namesItsPreset ? 40 : 68);
-    panel.label({right - 64, box.y + 8, 64, rowHeight}, effect.model,
-                {Palette::muted, Align::right});
     if (!effect.namesItsPreset)
         writeFileButton(panel, box.right() - 64, effect.module);
     panel.titleLamp(effect.inUse);
@@ -119,8 +113,8 @@ void writeWavefolder(Panel& page, const Effect& effect) {
 // Each voice has its own, before the chain.
 void writeDistortion(Panel& page) {
     Panel panel = page.panel("Voice distortion", {176, 64, 328, 272}, page.hue());
-    writeFileButton(panel, 408, "Dist");
-    panel.toggle({440, 72, 48, 24}, "Voice:#Dist", "On");
+    writeFileButton(panel, 400, "Dist");
+    panel.cells({432, 72, 56, 24}, "Voice:#Dist", {"Off", "On"});
     writeIllustration(panel, "Dist:Amount", {168, 88}, true, Illustration::clippedWave);
     const Box type{376, 120, 112, 24};
     panel.captionAbove(type, "Type");
@@ -176,6 +170,9 @@ void writeEqualiser(Panel& page) {
             .bind("Level " + band.port, band.stem + "Vol");
     }
     curve.bind("Q Mid1", "VorA:Q/Res").bind("Resonance", "VorA:Q/Res").bind("EQ Mode", "VorA:Mode");
+
+    panel.label({280, 352, 304, rowHeight}, "Gain belongs to EQ, level to Resonator",
+                {Palette::muted, Align::right});
 
     const Box mode{192, 552, 144, 24};
     panel.captionAbove(mode, "Mode");

@@ -103,6 +103,7 @@ public:
         writeFaders(velocityLane, "Velo", velocityLane.height - 2, 2);
         for (int step = 0; step < numSteps; ++step)
             writeStep(step);
+        writeShade();
     }
 
 private:
@@ -139,6 +140,21 @@ private:
                             .morph(bar, {panel_.hue().full})
                             .morph(dot, {panel_.hue().full}))
             .bind("Slider Value", parameter("NumStps"));
+    }
+
+    // Over the steps that the pattern doesn't play.
+    void writeShade() {
+        const Box box{0, 0, stepsArea.width, stepsArea.height - rulerLane.height};
+        const auto rest = [&](double position) {
+            const double left = std::lerp(stepWidth, box.width, position);
+            return Outline::rectangle({left, 0, box.width - left, box.height});
+        };
+        panel_
+            .control("ValueDisplay", module_ + " shade",
+                     box.moved(corner_.x, corner_.y + rulerLane.height))
+            .set({{"clickThrough", "YES"}})
+            .picture(1, Picture("unplayed steps", box).morph(rest, {Palette::shade}))
+            .bind("meter / parameter", parameter("NumStps"));
     }
 
     void writeFaders(const Box& lane, std::string_view name, double base, double capHeight) {

@@ -45,7 +45,8 @@ void writeOscillators(Panel& page, const Modules& modules) {
 
 void writeMixer(Panel& page, const Design& design) {
     Panel panel = page.panel("Mixer", {488, 64, 176, 296}, page.hue());
-    std::vector<Fader> faders{{"MIX:OscA", "Osc A"}, {"MIX:OscB", "Osc B"}, {"MIX:Noise", "Noise"}};
+    std::vector<Fader> faders{
+        {"MIX:OscA", "Osc A"}, {"MIX:OscB", "Osc B"}, {"MIX:Noise", {}, "MIX:NoiFB"}};
     if (design.isModular)
         faders.push_back({"MIX:Ext", "Input"});
     panel.faders(design.isModular ? Box{496, 104, 160, 168} : Box{504, 104, 144, 168}, faders);

@@ -39,6 +39,7 @@ struct Knob {
 struct Fader {
     std::string parameter;
     std::string caption;
+    std::string namedBy = {};  // a parameter whose value's name is the caption
 };
 
 // One of a row of controls, each with its caption at the left.
@@ -82,7 +83,7 @@ public:
     // ---- What shows a value ----
 
     void value(const Box& box, std::string_view parameter, Align align = Align::centre,
-               Reading reading = Reading::tenths);
+               Reading reading = Reading::tenths, Colour colour = Palette::muted);
     void lamp(Point centre, std::string_view parameter);
     // In the corner of the title's line.
     void titleLamp(std::string_view parameter);

@@ -142,7 +142,7 @@ void Panel::faders(const Box& box, const std::vector<Fader>& faders) {
     const auto cap = [&](double position) { return Outline::rounded(capAt(position), 2); };
 
     double index = 0;
-    for (const auto& [parameter, caption] : faders) {
+    for (const auto& [parameter, caption, namedBy] : faders) {
         const Box column = box.column(index++, double(faders.size()));
         Control fader =
             control("Slider", parameter, size.moved(column.centre().x - size.width / 2, box.y));
@@ -158,7 +158,10 @@ void Panel::faders(const Box& box, const std::vector<Fader>& faders) {
         fader.bind("Slider Value", parameter);
 
         const Box line{column.x, box.bottom() + 8, column.width, lineHeight};
-        label(line, caption);
+        if (namedBy.empty())
+            label(line, caption);
+        else
+            value(line, namedBy, Align::centre, Reading::byName, TextStyle{}.colour);
         value(line.moved(0, lineHeight), parameter);
     }
 }

@@ -4,7 +4,8 @@
 #include <cmath>
 #include <fmt/format.h>
 
-void Panel::value(const Box& box, std::string_view parameter, Align align, Reading reading) {
+void Panel::value(const Box& box, std::string_view parameter, Align align, Reading reading,
+                  Colour colour) {
     // This control takes no offset for its text, so it moves up as a whole.
     Control value = control("ValueDisplay", fmt::format("{} value", parameter), box.moved(0, -1));
     setTextStyle(value, {.align = align});
@@ -12,7 +13,7 @@ void Panel::value(const Box& box, std::string_view parameter, Align align, Readi
         value.set({{"Text Format", "Generic"}});
     else
         value.set({{"Decimal Places", reading == Reading::tenths ? 1.0 : 2.0}});
-    value.colour(2, Palette::muted).bind("meter / parameter", parameter);
+    value.colour(2, colour).bind("meter / parameter", parameter);
 }
 
 void Panel::lamp(Point centre, std::string_view parameter) {

@@ -94,7 +94,12 @@ void AM_View_PresetSaver::connectParameterPort(int port, const ParamInfo* parame
 
 void AM_View_PresetSaver::showListType() {
     if (AM_ViewControl* label = viewMan().tree().findControl("_PresetType"))
-        label->setLabelText(listName_);
+        label->setLabelText(nameOwner());
+}
+
+std::string AM_View_PresetSaver::nameOwner() const {
+    const ModuleInfo* module = viewInterface().findModuleRecord(listName_);
+    return module ? module->getDisplayName() : listName_;
 }
 
 void AM_View_PresetSaver::setParameterValue(int port, const AM_PortValue& value) {
@@ -188,7 +193,7 @@ AM_DragDrop::DropDescription AM_View_PresetSaver::getDropDescription(
         description.message =
             prompts.text(list->isMainList() ? "Load Preset '{presetName}'"
                                             : "Load {module} Preset '{presetName}'",
-                         {{"module", listName_}, {"presetName", name}});
+                         {{"module", nameOwner()}, {"presetName", name}});
     return description;
 }
 

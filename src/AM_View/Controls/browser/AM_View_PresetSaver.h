@@ -50,6 +50,8 @@ private:
     bool servesModule() const;
     bool connectToEngine(int port, std::string_view module, std::string_view parameter);
     void showListType();
+    // The module whose presets these are, as people call it.
+    std::string nameOwner() const;
     void openBrowserPanes();
     void quickSave(unsigned modifiers);
 

@@ -115,7 +115,7 @@ void AM_View_PresetSaver::openModulePresetDialog() {
     if (!parameter || !list)
         return;
     const std::string title =
-        list->prompts().text("{moduleName} settings", {{"moduleName", listName_}});
+        list->prompts().text("{moduleName} settings", {{"moduleName", nameOwner()}});
     askAndSave("AM_View_PresetSaver.saveModule", {AM_Dialog::makeTextProperty("Title", title)},
                viewInterface().getStringParameter(parameter->ParamID),
                &AM_View_PresetSaver::saveModule);

@@ -81,7 +81,7 @@ void AM_View_PresetSaver::showModuleMenu(vec2 point, unsigned modifiers) {
         menu.addAction("Paste", [this] { paste(); }).setEnabled(canPaste());
     }
     if (canSave_ && list && list->getKind() == PresetListKind::module)
-        menu.addAction(locale.getString("Save {name} settings", {{"name", listName_}}),
+        menu.addAction(locale.getString("Save {name} settings", {{"name", nameOwner()}}),
                        AM_Menu::verbatim, [this] { openModulePresetDialog(); });
     menu.addAction("Show in Finder", [this] { revealInFileBrowser(); });
     if (list)

@@ -49,7 +49,8 @@ void AM_View_WireIn::connectParameterPort(int port, const ParamInfo* parameter) 
     AM_View_WirePlug::connectParameterPort(port, parameter);
     if (port != wirePort)
         return;
-    sourceNames_ = getParamInfo() ? viewInterface().buildValueNameList(*getParamInfo())
+    sourceNames_ = getParamInfo() ? viewInterface().buildValueNameList(*getParamInfo(),
+                                                                       AM_ValueToString::OwnNames)
                                   : std::vector<ValueName>();
     findSource();
 }

@@ -79,6 +79,11 @@ void AM_View_ValueDisplay::timer() {
         forgetText();
 }
 
+AM_ViewControl* AM_View_ValueDisplay::getControlInPoint(vec2 point) {
+    AM_ViewControl* hit = AM_FontControl::getControlInPoint(point);
+    return hit == this && clicksThrough_ && !isEditMode() ? nullptr : hit;
+}
+
 std::string AM_View_ValueDisplay::formatValueText() const {
     const ParamInfo* parameter = getParamInfo();
     if (!parameter)
@@ -122,6 +127,7 @@ AM_Properties AM_View_ValueDisplay::getPropertyDescriptions() {
            AM_Properties{
                {"Decimal Places", decimals_, 0, mostValueDecimals, 0},
                {"Text Format", format_, valueFormatNames, Format::number},
+               {"clickThrough", clicksThrough_, false},
            };
 }
 

@@ -18,6 +18,7 @@ public:
     void connectParameterPort(int port, const ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_PortValue& value) override;
     void timer() override;
+    AM_ViewControl* getControlInPoint(vec2 point) override;
     void draw(AM_Context& context) override;
     // The control that sets the value has it; here it would cover the number.
     void drawLockBadge(AM_Context&, const AM_Rect&) override {}
@@ -41,4 +42,5 @@ private:
     int decimals_ = 0;
     Format format_ = Format::number;
     std::optional<UnitType> alternativeUnit_;
+    bool clicksThrough_ = false;
 };

@@ -32,7 +32,7 @@ void AM_EditedRecord::showField(AM_ViewControl& control, int port, std::string_v
     const ModuleInfo* module = control.viewInterface().getModuleInfo(parameter->moduleID);
     AM_ViewInfoLine& line =
         control.viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
-    line.setSource(module ? module->longName : "");
+    line.setSource(module ? module->getDisplayName() : "");
     line.setLabel(label);
     line.setValueText(text);
     control.viewMan().infoLines().setInfoLineShown(AM_ViewInfoLine::parameterLine, true);

@@ -226,7 +226,7 @@ void AM_View_ControlLink::buildMidiLearnMenu(int menu) {
         if (const ParamInfo* parameter = mainParameterOf(link.control))
             parameters.push_back(parameter);
     }
-    std::ranges::stable_sort(parameters, AM_Menu::comesBefore, &ParamInfo::longName);
+    std::ranges::stable_sort(parameters, AM_Menu::comesBefore, &ParamInfo::getDisplayName);
     addLockAndLearnItems(menu, parameters);
 }
 

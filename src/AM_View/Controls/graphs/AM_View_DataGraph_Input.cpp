@@ -134,7 +134,8 @@ int AM_View_DataGraph::findScopeSource(const AM_ModuleRequest& request) const {
     const std::string wanted =
         std::string(engine.getModuleInfo(request.parameter->moduleID)->shortName) + ":" +
         request.parameter->shortName;
-    const std::vector<ValueName> names = engine.buildValueNameList(*port.parameter);
+    const std::vector<ValueName> names =
+        engine.buildValueNameList(*port.parameter, AM_ValueToString::OwnNames);
     const auto found =
         std::ranges::find_if(names, [&](const ValueName& name) { return wanted == name.text; });
     return found != names.end() ? static_cast<int>(found - names.begin()) : -1;

@@ -140,7 +140,8 @@ AM_GenericEQ::Band AM_View_GenericEQ_View::getBand(int band, bool isLive) const 
 
 void AM_View_GenericEQ_View::initFilterConfigurations() {
     const ParamInfo& parameter = *getParamInfo(modePort);
-    std::vector<ValueName> names = viewInterface().buildValueNameList(parameter);
+    std::vector<ValueName> names =
+        viewInterface().buildValueNameList(parameter, AM_ValueToString::OwnNames);
     names.resize(std::min(names.size(), mostEqModes));
 
     configurations_.clear();

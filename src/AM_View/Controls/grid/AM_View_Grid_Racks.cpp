@@ -65,7 +65,8 @@ void AM_View_Grid::collectModulators(std::string_view name, int lane, Names& mod
             (lane != noLane && !isParameterOfLane(parameter.shortName, lane)) ||
             engine.getParameterValue(index) == 0.0f)
             continue;
-        const std::string source = formatValueString(engine.getValueStringWithUnit(index));
+        const std::string source =
+            formatValueString(engine.getValueStringWithUnit(index, AM_ValueToString::OwnNames));
         if (std::ranges::count(modulators, source) > 0)
             continue;
         modulators.push_back(source);

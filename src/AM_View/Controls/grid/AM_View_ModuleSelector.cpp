@@ -209,7 +209,7 @@ void AM_View_ModuleSelector::addItem(AM_ViewControl& flow, const ModuleInfo& mod
     button.setFontSize(look_.itemFontSize);
     button.setFontVOffset(look_.itemFontOffset);
     button.setUserData(AM_StateButton::infoDisplayKey,
-                       std::string("Install Module ") + module.longName);
+                       std::string("Install Module ") + module.getDisplayName());
     button.mouseDelegate = this;
     items_.push_back({&module, &button});
 }

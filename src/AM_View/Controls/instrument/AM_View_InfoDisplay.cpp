@@ -318,7 +318,7 @@ void AM_View_InfoDisplay::drawLearningHint(AM_Context& context, uint32_t paramet
     using enum AM_TextAlignment;
     const ParamInfo* parameter = viewInterface().getParamInfo(static_cast<int>(parameterId));
     AM_Locale& locale = viewMan().prompts().getLocale();
-    context.drawText(parameter ? parameter->longName : "", getLineRect(topOffset_), centre);
+    context.drawText(parameter ? parameter->getDisplayName() : "", getLineRect(topOffset_), centre);
     context.drawText(locale.getString("Move a controller, or press Esc"),
                      getLineRect(bottomOffset_), centre);
 }

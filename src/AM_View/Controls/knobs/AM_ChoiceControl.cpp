@@ -93,6 +93,12 @@ std::string_view AM_ChoiceControl::getModuleName(const ParamInfo& parameter) con
     return module ? module->longName : "";
 }
 
+std::string AM_ChoiceControl::describeTarget(const ParamInfo& target) const {
+    const ModuleInfo* module = viewInterface().getModuleInfo(target.moduleID);
+    return AM_STD::toText("%s: %s", module ? module->getDisplayName() : "",
+                          target.getDisplayName());
+}
+
 const ValueNameList* AM_ChoiceControl::getValueNameList(int port) const {
     return port == valuePort ? nameList_ : nullptr;
 }
@@ -126,9 +132,13 @@ bool AM_ChoiceControl::handleMouseMove(vec2, vec2) {
 // ---- What is dragged onto the control ----
 
 std::optional<int> AM_ChoiceControl::findValueForName(const AM_ModuleRequest& request) const {
-    const auto find = [this](std::string_view name) {
-        const AM_MenuRegistry::Item* item = nameList_ ? nameList_->findByName(name) : nullptr;
-        return item ? item->value : valueNames_.valueOf(name);
+    AM_ValueNameTable ownNames;
+    ownNames.follow(*this, valuePort, AM_ValueToString::OwnNames);
+    const auto find = [&](std::string_view name) -> std::optional<int> {
+        if (!nameList_)
+            return ownNames.valueOf(name);
+        const AM_MenuRegistry::Item* item = nameList_->findByName(name);
+        return item ? std::optional(item->value) : std::nullopt;
     };
     if (request.kind == AM_ModuleRequest::Kind::matrixSlot && request.parameter)
         return find(AM_STD::toText("%s:%s", getModuleName(*request.parameter),
@@ -140,8 +150,6 @@ std::optional<int> AM_ChoiceControl::findValueForName(const AM_ModuleRequest& re
         return value;
 
     // A listed value may have another name in the engine.
-    AM_ValueNameTable ownNames;
-    ownNames.follow(*this, valuePort);
     const std::optional<int> value = ownNames.valueOf(request.name);
     return value && nameList_->findByValue(*value) ? value : std::nullopt;
 }

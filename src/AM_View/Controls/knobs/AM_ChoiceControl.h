@@ -62,6 +62,8 @@ protected:
     const AM_ValueNameTable& getOwnNames() const { return valueNames_; }
     std::optional<std::string_view> findName(int value) const;
     std::string_view getModuleName(const ParamInfo& parameter) const;
+    // "Filter: Cutoff", as people read it.
+    std::string describeTarget(const ParamInfo& target) const;
     std::vector<const ParamInfo*> listFollowingParameters() const;
 
 private:

@@ -8,14 +8,15 @@
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
 
-void AM_ValueNameTable::follow(const AM_ViewControl& control, int port) {
+void AM_ValueNameTable::follow(const AM_ViewControl& control, int port,
+                               AM_ValueToString::Flags flags) {
     const ParamInfo* parameter = control.getParamInfo(port);
     if (parameter == parameter_)
         return;
     clear();
     parameter_ = parameter;
     if (parameter && parameter->kind == ParamKind::integer) {
-        names_ = control.viewInterface().buildValueNameList(*parameter);
+        names_ = control.viewInterface().buildValueNameList(*parameter, flags);
         first_ = AM_PixelRect::truncate(parameter->minValue);
     }
 }

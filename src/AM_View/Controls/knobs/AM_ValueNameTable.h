@@ -2,6 +2,7 @@
 #pragma once
 
 #include "AM_View/core/AM_Port.h"
+#include "AudioModulesFrame/values/AM_ValueToString.h"
 
 namespace AM_Menu {
 class Menu;
@@ -21,7 +22,7 @@ inline bool isCommandParameter(const ParamInfo& parameter) {
 class AM_ValueNameTable {
 public:
     // Fetches the names when the port has got another parameter. Only integers have any.
-    void follow(const AM_ViewControl& control, int port);
+    void follow(const AM_ViewControl& control, int port, AM_ValueToString::Flags flags = 0);
     void clear() { *this = {}; }
 
     bool isEmpty() const { return names_.empty(); }

@@ -77,7 +77,7 @@ std::string AM_View_Display::makeText() const {
     if (getWholeValue() == -1)
         return "none";
     const ParamInfo* target = viewInterface().getParamInfo(getWholeValue());
-    return target ? AM_STD::toText("%s: %s", getModuleName(*target), target->longName) : "";
+    return target ? describeTarget(*target) : "";
 }
 
 // ---- Painting ----

@@ -114,7 +114,7 @@ void AM_View_Display::addFollowingParameterMenus(AM_Menu::Menu& menu) {
         const int id = parameter->ParamID;
         if (engine.hasConnectedControls(id))
             continue;
-        AM_Menu::Menu& values = menu.addSubMenu(withoutSlotName(parameter->longName));
+        AM_Menu::Menu& values = menu.addSubMenu(withoutSlotName(parameter->getDisplayName()));
         const int present = roundToInt(engine.getParameterValue(id) - parameter->minValue);
         int index = 0;
         for (const ValueName& name : engine.buildValueNameList(*parameter)) {
@@ -138,8 +138,7 @@ void AM_View_Display::addRecentTargets(AM_Menu::Menu& menu) {
     AM_Menu::Menu& recents = menu.addSubMenu("Assign Recent", AM_Menu::translated);
     for (const ParamInfo* target : targets) {
         const int index = target->ParamID;
-        addChoice(recents, AM_STD::toText("%s: %s", getModuleName(*target), target->longName),
-                  index, index == getWholeValue());
+        addChoice(recents, describeTarget(*target), index, index == getWholeValue());
     }
 }
 
@@ -150,7 +149,8 @@ void AM_View_Display::addUnassignItem(AM_Menu::Menu& menu) {
     } else if (const ParamInfo* target = viewInterface().getParamInfo(getWholeValue())) {
         const std::string label = locale.getString(
             "Unassign {moduleName}:{parameterName}",
-            {{"moduleName", getModuleName(*target)}, {"parameterName", target->longName}});
+            {{"moduleName", viewInterface().getModuleInfo(target->moduleID)->getDisplayName()},
+             {"parameterName", target->getDisplayName()}});
         addChoice(menu, label, unassignedIndex, false);
     }
 }
@@ -168,10 +168,10 @@ void AM_View_Display::addTargetsOfGroup(AM_Menu::Menu& menu, int group) {
             const ModuleInfo* module = engine.getModuleInfo(moduleId);
             const bool isOffered =
                 module && module->group == group && engine.isModuleInUse(module->shortName);
-            moduleMenu = isOffered ? &menu.addSubMenu(module->longName) : nullptr;
+            moduleMenu = isOffered ? &menu.addSubMenu(module->getDisplayName()) : nullptr;
         }
         if (moduleMenu)
-            addChoice(*moduleMenu, target->longName, index, index == getWholeValue());
+            addChoice(*moduleMenu, target->getDisplayName(), index, index == getWholeValue());
     }
 }
 

@@ -65,11 +65,14 @@ const ParamInfo* claimSlot(const AM_ModSlot& slot, int source, float target) {
 }
 
 std::string describeRouting(const ModRouting& routing, RoutingEnd named) {
-    const std::string end =
-        named == RoutingEnd::source
-            ? getModSourceName(*routing.slot.engine, routing.source)
-            : AM_STD::toText("%s %s", routing.module->longName, routing.target->longName);
-    return AM_STD::toText("%s (%s:%d)", end, routing.slot.moduleName, routing.destination + 1);
+    const std::string end = named == RoutingEnd::source
+                                ? getModSourceName(*routing.slot.engine, routing.source)
+                                : AM_STD::toText("%s %s", routing.module->getDisplayName(),
+                                                 routing.target->getDisplayName());
+    const ModuleInfo* matrix = routing.slot.engine->findModuleIndex(routing.slot.moduleName);
+    const std::string destination =
+        routing.slot.numDestinations > 1 ? AM_STD::toText(":%d", routing.destination + 1) : "";
+    return AM_STD::toText("%s (%s%s)", end, matrix->getDisplayName(), destination);
 }
 
 }  // namespace

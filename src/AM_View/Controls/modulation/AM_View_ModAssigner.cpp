@@ -8,6 +8,7 @@
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewTextInput.h"
@@ -53,10 +54,10 @@ int AM_View_ModAssigner::getSourceIndex() {
 
 void AM_View_ModAssigner::receiveMessage(AM_Object* sender, AM_Message message) {
     if (const auto* link = message.as<AM_ModulationLink>(); link && sender != this) {
-        if (!link->isRequest())
-            disarm();
-        else if (link->index == getSourceIndex())
+        if (link->isRequest() && link->index == getSourceIndex())
             linkClients();
+        else if (link->isOffer() || link->isUnlink())
+            disarm();
     } else if (message.is<AM_Message_TextEdited>()) {
         invalidate();
     } else if (message.is<AM_Message_BackgroundClick>() && isArmed_) {
@@ -107,7 +108,22 @@ void AM_View_ModAssigner::addClient(AM_View_ModClient& client) {
     clients_.emplace_back(&client);
 }
 
+// Controls show that they are modulated whichever source is armed, and also if none is.
+void AM_View_ModAssigner::followRoutes() {
+    if (routes_.empty())
+        resolveRoutes();
+    for (Route& route : routes_) {
+        const int target = readTarget(route);
+        const int before = std::exchange(route.knownTarget, target);
+        if (target == before)
+            continue;
+        for (const int changed : {before, target})
+            AM_ModulationLink::reroute(changed).broadcast(*this);
+    }
+}
+
 void AM_View_ModAssigner::timer() {
+    followRoutes();
     if (!isArmed_)
         return;
     const auto hasChanged = [this](const Route& route) {
@@ -168,9 +184,19 @@ void AM_View_ModAssigner::dropOn(AM_ViewControl& target) {
     const ParamInfo* destination =
         addModulationRoute(viewInterface(), getSourceIndex(), *parameter);
     if (!destination)
-        AM_STD::trace("MatrixTarget is nullptr :-(");
+        sayThatAllSlotsAreInUse();
     else if (showsMatrix_)
         revealControlsOfParameter(viewInterface(), *destination);
+}
+
+void AM_View_ModAssigner::sayThatAllSlotsAreInUse() {
+    AM_Locale& locale = viewMan().prompts().getLocale();
+    AM_Menu::Menu menu(&locale);
+    const std::string count = std::to_string(viewInterface().getModuleList().size());
+    menu.addAction(locale.getString("all modulations in use", {{"count", count}}),
+                   AM_Menu::verbatim, {})
+        .setEnabled(false);
+    viewMan().menus().showMenuAt(viewMan().pointer().getLastMousePoint(), 0, std::move(menu));
 }
 
 void AM_View_ModAssigner::showContextMenu(vec2 point, unsigned modifiers) {

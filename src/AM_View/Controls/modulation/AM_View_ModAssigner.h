@@ -57,13 +57,16 @@ private:
         const ParamInfo* destination;
         const ParamInfo* depth;
         int linkedTarget = 0;
+        int knownTarget = 0;
     };
 
     void disarm();
     void resolveRoutes();
     int readTarget(const Route& route);
+    void followRoutes();
     AM_ModuleRequest makeRequest(AM_ModuleRequest::Kind kind);
     void dropOn(AM_ViewControl& target);
+    void sayThatAllSlotsAreInUse();
     void showContextMenu(vec2 point, unsigned modifiers);
     void setHovered(bool isHovered);
     vec2 getHoverCentre() const;

@@ -32,10 +32,17 @@ AM_Properties AM_View_ModClient::getPropertyDescriptions() {
 void AM_View_ModClient::receiveMessage(AM_Object* sender, AM_Message message) {
     if (const auto* news = message.as<AM_ModulationLink>()) {
         const ParamInfo* parameter = getParamInfo();
-        if (news->isOffer() && parameter && static_cast<int>(parameter->ParamID) == news->index)
+        const bool isMeant =
+            parameter && static_cast<int>(parameter->ParamID) == news->index && !news->isRequest();
+        if (isMeant && news->isOffer()) {
             link(news->depth, dynamic_cast<AM_View_ModAssigner*>(sender));
-        else if (depth_ && !news->isOffer() && !news->isRequest())
+        } else if (isMeant) {
+            invalidate();
+            isModulated_ = findModulator() > 0;
+            invalidate();
+        } else if (depth_ && news->isUnlink()) {
             link(nullptr, nullptr);
+        }
     } else if (const auto* request = message.as<AM_Message_CollectLinkable>()) {
         offerAsLinkable(*this, *request);
     }
@@ -50,6 +57,21 @@ void AM_View_ModClient::link(const ParamInfo* depth, AM_View_ModAssigner* assign
     if (assigner)
         assigner->addClient(*this);
     invalidate();
+}
+
+// The first source that moves the parameter; 0 for none.
+int AM_View_ModClient::findModulator() const {
+    for (const ModRouting& routing :
+         findModulationsToTarget(viewInterface(), getParamInfo()->ParamID)) {
+        if (routing.source > 0)
+            return routing.source;
+    }
+    return 0;
+}
+
+void AM_View_ModClient::linkAtSpot(vec2 point) {
+    if (!depth_ && isModulated_ && getParamInfo() && isVisible() && hitsMatrixSpot(point))
+        AM_ModulationLink::request(findModulator()).broadcast(*this);
 }
 
 float AM_View_ModClient::readDepth() const {
@@ -85,6 +107,7 @@ AM_ViewControl* AM_View_ModClient::getControlInPoint(vec2 point) {
 }
 
 bool AM_View_ModClient::MC_beginMatrixDrag(vec2 point, unsigned modifiers) {
+    linkAtSpot(point);
     if (!isOnActiveSpot(point))
         return false;
     isDraggingSpot_ = true;
@@ -110,6 +133,7 @@ void AM_View_ModClient::cancelTracking() {
 }
 
 bool AM_View_ModClient::MC_wheelMatrixParameter(int steps, unsigned modifiers) {
+    linkAtSpot(viewMan().pointer().getLastMousePoint());
     if (!isOnActiveSpot(viewMan().pointer().getLastMousePoint()))
         return false;
     isSpotFine_ = (modifiers & AM_Modifier::shift) != 0;
@@ -155,12 +179,13 @@ AM_ModulationColours AM_View_ModClient::getModulationColours() const {
 }
 
 AM_Rect AM_View_ModClient::getPaintBounds() const {
-    return depth_ ? getBounds().united(squareAround(getSpotCentre(), getSpotRadius()))
-                  : getBounds();
+    return depth_ || isModulated_
+               ? getBounds().united(squareAround(getSpotCentre(), getSpotRadius()))
+               : getBounds();
 }
 
 void AM_View_ModClient::MC_drawMatrixSpot(AM_Context& context) {
-    if (!isMatrixSpotActive())
+    if (!isMatrixSpotActive() && !isModulated_)
         return;
     context.setColourObject(getModulationColours().main);
     context.fillCircle(getSpotCentre(), getSpotRadius());

@@ -51,7 +51,8 @@ protected:
     void MC_adjustMatrixParameter(float delta);
     bool isDraggingMatrixSpot() const { return isDraggingSpot_; }
 
-    // The last step of draw().
+    // The last step of draw(). Without a link, the spot says that something modulates it, and
+    // whoever takes it gets the link.
     void MC_drawMatrixSpot(AM_Context& context);
     // While linked, over the children. The depth is in percent.
     virtual void MC_drawModulation(AM_Context& /*context*/, float /*depth*/,
@@ -62,11 +63,14 @@ protected:
 
 private:
     void link(const ParamInfo* depth, AM_View_ModAssigner* assigner);
+    int findModulator() const;
+    void linkAtSpot(vec2 point);
     vec2 getSpotCentre() const;
     float getSpotRadius() const;
     AM_ModulationColours getModulationColours() const;
     float readDepth() const;
 
+    bool isModulated_ = false;  // by any source
     const ParamInfo* depth_ = nullptr;
     AM_HeldParameter heldDepth_{*this};
     AM_ControlRef<AM_View_ModAssigner> assigner_;

@@ -80,7 +80,7 @@ void AM_View_Scale4::showParameterValue(int, const AM_PortValue&) {
         return;
     const auto [input, output] = getPoint(touched_);
     AM_ViewInfoLine& line = viewMan().infoLines().getInfoLine(AM_ViewInfoLine::parameterLine);
-    line.setSource(viewInterface().getModuleInfo(parameter->moduleID)->longName);
+    line.setSource(viewInterface().getModuleInfo(parameter->moduleID)->getDisplayName());
     line.setLabel(showsVelocity_ ? "Velocity Scale" : "Key Scale");
     line.setValueText(showsVelocity_ ? AM_STD::toText("Vel%d -> %d", input, output)
                                      : AM_STD::toText("%s%d -> %d", AM_STD::noteNames[input % 12],

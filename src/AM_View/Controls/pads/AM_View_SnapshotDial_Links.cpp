@@ -116,7 +116,7 @@ void AM_View_SnapshotDial::buildEditMenu() {
         const auto remove = [this, first = link.first] {
             std::erase_if(links_, [first](const Link& each) { return each.first == first; });
         };
-        const char* name = viewInterface().getParamInfo(link.first)->longName;
+        const char* name = viewInterface().getParamInfo(link.first)->getDisplayName();
         addMenuAction(*this, name, remove, 0, removals);
         addAliasEntries(viewMan().menus().addSubMenu(aliases, name), link);
     }
@@ -132,9 +132,10 @@ void AM_View_SnapshotDial::addParameterMenu() {
         if (parameter.hasFlag(ParamFlag::hidden))
             continue;
         if (std::exchange(moduleId, parameter.moduleID) != moduleId)
-            menu = viewMan().menus().addSubMenu(modules, engine.getModuleInfo(moduleId)->longName);
+            menu = viewMan().menus().addSubMenu(modules,
+                                                engine.getModuleInfo(moduleId)->getDisplayName());
         addMenuAction(
-            *this, parameter.longName, [this, index] { addLink(index); }, 0, menu);
+            *this, parameter.getDisplayName(), [this, index] { addLink(index); }, 0, menu);
     }
 }
 
@@ -150,7 +151,7 @@ void AM_View_SnapshotDial::addAliasEntries(int menu, const Link& link) {
     const int last = std::min(link.first + farthestAlias, viewInterface().getNumParameters() - 1);
     for (int index = link.first; index <= last; ++index)
         addMenuAction(
-            *this, viewInterface().getParamInfo(index)->longName,
+            *this, viewInterface().getParamInfo(index)->getDisplayName(),
             [this, first = link.first, index] { setAlias(first, index); },
             AM_Menu::checkMark(index == link.second), menu);
 }

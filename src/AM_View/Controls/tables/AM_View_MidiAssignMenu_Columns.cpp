@@ -180,8 +180,9 @@ void AM_View_MidiAssignMenu::buildParameterMenu(AM_Menu::Menu& menu, int row) {
         AM_Menu::Menu& list = parameters_.hasSingleModule() ? menu : menu.addSubMenu(module.name);
         for (const ParamInfo* parameter : module.parameters) {
             const int32_t index = parameter->ParamID;
-            addEdit(list, row, parameter->longName, hasParameter && current.parameter == index,
-                    Completes::yes, [index](MidiAssign& assign) {
+            addEdit(list, row, parameter->getDisplayName(),
+                    hasParameter && current.parameter == index, Completes::yes,
+                    [index](MidiAssign& assign) {
                         assign.parameter = index;
                         if (movesLastClicked(assign))
                             assign.mode = MidiAssignMode::normal;

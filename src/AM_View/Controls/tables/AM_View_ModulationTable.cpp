@@ -102,7 +102,7 @@ void AM_View_ModulationTable::parseParameterList() {
             continue;
         candidates_.push_back(
             {selector, engine.findParameterByName(module->shortName, selector->companionName),
-             std::string(module->longName) + ":" + selector->longName});
+             std::string(module->getDisplayName()) + ":" + selector->getDisplayName()});
     }
 }
 

@@ -1,4 +1,5 @@
 // The columns of the modulation table: adding, dragging and deleting.
+#include "AM_View/Controls/modulation/AM_ModMatrixAccess.h"
 #include "AM_View/Controls/tables/AM_View_ModulationTable.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -88,7 +89,7 @@ void AM_View_ModulationTable::buildAssignMenu(AM_Menu::Menu& menu) {
             continue;
         AM_Menu::Menu*& selectors = moduleMenus[candidate.source->moduleID];
         if (!selectors)
-            selectors = &menu.addSubMenu(module.longName);
+            selectors = &menu.addSubMenu(module.getDisplayName());
         addAssignChoice(*selectors, *candidate.source);
     }
 }
@@ -96,9 +97,9 @@ void AM_View_ModulationTable::buildAssignMenu(AM_Menu::Menu& menu) {
 // A selector that is in use shows its source, and can't be chosen.
 void AM_View_ModulationTable::addAssignChoice(AM_Menu::Menu& menu, const ParamInfo& selector) {
     const int source = readSource(selector);
-    std::string text = selector.longName;
+    std::string text = selector.getDisplayName();
     if (source != noSource)
-        text += " (" + std::string(nameSource(source)) + ")";
+        text += " (" + getModSourceName(viewInterface(), source) + ")";
     const auto assign = [this, &selector] {
         changeParameter(selector, static_cast<float>(getKeeper().watchedModSource_));
         setAddRowShown(false);

@@ -21,15 +21,16 @@ AssignableParameters::AssignableParameters(const AM_IParameterProvider& provider
         const ModuleInfo* owner = provider.getModuleInfo(parameter->moduleID);
         if (!isLearnable(parameter) || !owner || owner->longName[0] == '\0')
             continue;
-        auto module = std::ranges::find(modules_, parameter->moduleID, &Module::id);
+        const std::string_view name = owner->getDisplayName();
+        auto module = std::ranges::find(modules_, name, &Module::name);
         if (module == modules_.end())
-            module = modules_.insert(module, {parameter->moduleID, owner->longName, {}});
+            module = modules_.insert(module, {name, {}});
         module->parameters.push_back(parameter);
     }
     std::ranges::stable_sort(modules_, compareModuleNames, &Module::name);
     for (Module& module : modules_) {
         std::ranges::stable_sort(module.parameters, {}, [](const ParamInfo* parameter) {
-            return std::string_view(parameter->longName);
+            return std::string_view(parameter->getDisplayName());
         });
     }
 }
@@ -39,7 +40,7 @@ std::string AssignableParameters::describe(int index) const {
         return "-";
     const ParamInfo& parameter = *provider_.getParamInfo(AM_ParamIndex(index));
     const ModuleInfo* module = provider_.getModuleInfo(parameter.moduleID);
-    if (!module || (hasSingleModule() && modules_.front().id == parameter.moduleID))
-        return parameter.longName;
-    return std::string(module->longName) + ":" + parameter.longName;
+    if (!module || (hasSingleModule() && modules_.front().name == module->getDisplayName()))
+        return parameter.getDisplayName();
+    return std::string(module->getDisplayName()) + ":" + parameter.getDisplayName();
 }

@@ -10,10 +10,10 @@ struct ParamInfo;
 
 class AssignableParameters {
 public:
+    // Also several that people know by one name.
     struct Module {
-        int id;
         std::string_view name;
-        std::vector<const ParamInfo*> parameters;  // by their long names
+        std::vector<const ParamInfo*> parameters;  // by their names
     };
 
     // The provider outlives the list.

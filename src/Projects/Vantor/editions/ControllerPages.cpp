@@ -10,9 +10,9 @@ namespace {
 struct Slot {
     const char* module;  // null leaves the place empty
     const char* parameter;
-    const char* label;
+    const char* label = nullptr;  // where the parameter's name doesn't say enough
 };
-constexpr Slot emptySlot = {nullptr, nullptr, ""};
+constexpr Slot emptySlot = {nullptr, nullptr};
 
 struct Section {
     const char* name;
@@ -31,71 +31,51 @@ const std::vector<Page>& getPages() {
     static const std::vector<Page> pages = {
         {"Filter",
          {{"Filter",
-           {{"Filter", "Cutoff", "Cutoff"},
-            {"Filter", "Reso", "Reso"},
-            {"Filter", "EnvAmt", "Env Amt"},
-            {"Filter", "KeyAmt", "Key Amt"}}},
-          {"Envelope",
-           {{"FEnv", "Atk", "Attack"},
-            {"FEnv", "Dec", "Decay"},
-            {"FEnv", "Sus", "Sustain"},
-            {"FEnv", "Rel", "Release"}}}}},
-        {"MixAmp",
-         {{"Mixer",
-           {{"MIX", "OscA", "OSC A"},
-            {"MIX", "OscB", "OSC B"},
-            {"MIX", "Noise", "Noise"},
-            emptySlot}},
-          {"Amp Env",
-           {{"AEnv", "Atk", "Attack"},
-            {"AEnv", "Dec", "Decay"},
-            {"AEnv", "Sus", "Sustain"},
-            {"AEnv", "Rel", "Release"}}}}},
-        {"OSCA",
+           {{"Filter", "Cutoff"}, {"Filter", "Reso"}, {"Filter", "EnvAmt"}, {"Filter", "KeyAmt"}}},
+          {"Filter env", {{"FEnv", "Atk"}, {"FEnv", "Dec"}, {"FEnv", "Sus"}, {"FEnv", "Rel"}}}}},
+        {"Mixer",
+         {{"Mixer", {{"MIX", "OscA"}, {"MIX", "OscB"}, {"MIX", "Noise"}, emptySlot}},
+          {"Amp env", {{"AEnv", "Atk"}, {"AEnv", "Dec"}, {"AEnv", "Sus"}, {"AEnv", "Rel"}}}}},
+        {"Osc A",
          {{"Oscillator A",
-           {{"OscA", "Freq", "Frequency"},
-            {"OscA", "Oct", "Octave"},
-            {"OscA", "Fine", "Fine"},
-            {"OscA", "SawOn", "Saw"},
+           {{"OscA", "Freq"},
+            {"OscA", "Oct"},
+            {"OscA", "Fine"},
+            {"OscA", "SawOn"},
             emptySlot,
-            {"OscA", "RectOn", "Pulse"},
-            {"OscA", "PWidth", "PW"},
-            {"OscA", "Sync", "Sync"}}}}},
-        {"OSCB",
+            {"OscA", "RectOn"},
+            {"OscA", "PWidth"},
+            {"OscA", "Sync"}}}}},
+        {"Osc B",
          {{"Oscillator B",
-           {{"OscB", "Freq", "Frequency"},
-            {"OscB", "Oct", "Octave"},
-            {"OscB", "SawOn", "Saw"},
-            {"OscB", "TriOn", "Triangle"},
-            {"OscB", "RectOn", "Pulse"},
-            {"OscB", "PWidth", "PW"},
-            {"OscB", "LowFrq", "Low"},
-            {"OscB", "KPitch", "KYBD"}}}}},
+           {{"OscB", "Freq"},
+            {"OscB", "Oct"},
+            {"OscB", "SawOn"},
+            {"OscB", "TriOn"},
+            {"OscB", "RectOn"},
+            {"OscB", "PWidth"},
+            {"OscB", "LowFrq"},
+            {"OscB", "KPitch"}}}}},
         {"LFO",
          {{"LFO",
-           {{"HCLK", "Base", "HostSync"},
-            {"LFO", "Freq", "FreeRate"},
-            {"LFO", "Mode", "Sync"},
-            {"LFO", "Saw", "Saw"},
-            {"LFO", "Triang", "Triangle"},
-            {"LFO", "Sqre", "Pulse"}}},
-          {"Mod LFO", {{"Mod", "LfoAmt", "Depth"}, {"Mod", "LfoDW", "Route"}}}}},
-        {"Mod Depth",
-         {{"Modulation",
-           {{"Mod", "EnvAmt", "VCF Env"},
-            {"Mod", "OscBAmt", "OSC B"},
-            {"Mod", "LfoAmt", "LFO"},
-            emptySlot}},
-          {"Perform1", {{"MM1", "Source", "Source"}, {"MM1", "Depth1", "Depth"}}},
-          {"Perform2", {{"MM2", "Source", "Source"}, {"MM2", "Depth1", "Depth"}}}}},
-        {"Mod Bus",
-         {{"Sources",
-           {{"Mod", "EnvDW", "VCF Env"}, {"Mod", "OscBDW", "OSC B"}, {"Mod", "LfoDW", "LFO"}}},
-          {"Targets",
-           {{"OscA", "FM", "A Freq"},
-            {"OscA", "PWM", "A PWM"},
-            {"OscB", "FM", "B Freq"},
-            {"OscB", "PWM", "B PWM"},
+           {{"HCLK", "Base"},
+            {"LFO", "Freq"},
+            {"LFO", "Mode"},
+            {"LFO", "Saw"},
+            {"LFO", "Triang"},
+            {"LFO", "Sqre"}}},
+          {"Modulation", {{"Mod", "LfoAmt"}, {"Mod", "LfoDW"}}}}},
+        {"Modulation",
+         {{"Modulation", {{"Mod", "EnvAmt"}, {"Mod", "OscBAmt"}, {"Mod", "LfoAmt"}, emptySlot}},
+          {"Matrix 1", {{"MM1", "Source"}, {"MM1", "Depth1"}}},
+          {"Matrix 2", {{"MM2", "Source"}, {"MM2", "Depth1"}}}}},
+        {"Buses",
+         {{"Sources", {{"Mod", "EnvDW"}, {"Mod", "OscBDW"}, {"Mod", "LfoDW"}}},
+          {"Destinations",
+           {{"OscA", "FM", "A pitch"},
+            {"OscA", "PWM", "A width"},
+            {"OscB", "FM", "B pitch"},
+            {"OscB", "PWM", "B width"},
             {"Filter", "ModDW", "Cutoff"}}}}},
     };
     return pages;
@@ -114,16 +94,19 @@ std::string getDepthLabel(const AM_AudioMan& engine, const char* matrix) {
         static_cast<int>(engine.getParameterValue(engine.getParameterIndex(matrix, "Dest1")));
     const ParamInfo* const parameter =
         target < 0 ? nullptr : engine.getParamInfo(AM_ParamIndex(target));
-    return parameter ? parameter->longName : "Depth";
+    return parameter ? parameter->getDisplayName() : "Depth";
 }
 
 std::string getLabel(const AM_AudioMan& engine, const Slot& slot) {
     const std::string_view parameter = slot.parameter ? slot.parameter : "";
+    if (parameter.empty())
+        return "";
     if (parameter == "Noise")
         return getNoiseLabel(engine);
     if (parameter == "Depth1")
         return getDepthLabel(engine, slot.module);
-    return slot.label;
+    return slot.label ? slot.label
+                      : engine.findParameter(slot.module, slot.parameter)->getDisplayName();
 }
 
 }  // namespace

@@ -174,7 +174,7 @@ TEST(TapeSaver, SavesTheTapeAndBringsItBackAlone) {
     rig.click({440, 32});  // the tab "Effects"
     rig.set("Zavuve:ingain", 3);
     rig.user().answerDialog("Save", {{"NameText", "Hot"}});
-    choose("Save " + std::string(rig.parameter(saver).longName) + " settings");
+    choose("Save Tape settings");
     rig.set("Zavuve:ingain", 1);
     rig.set("Filter:Reso", 12);
     choose("Hot");

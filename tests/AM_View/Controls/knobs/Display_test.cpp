@@ -175,10 +175,10 @@ TEST(Display, ADestinationOffersTargetsAndTheSettingsOfItsSlot) {
     rig.rightClick("Display");
     EXPECT_EQ(rig.get("MM1:Dest1"), rig.indexOf("Filter:Cutoff"));
     const std::vector<std::string>& lines = rig.user().menuLines();
-    EXPECT_THAT(lines, testing::IsSupersetOf({"Curve/none / linear [x]", "VorA/EQ mid freq",
+    EXPECT_THAT(lines, testing::IsSupersetOf({"Curve/none / linear [x]", "Equaliser/Mid freq",
                                               "Assign Recent/Filter: Resonance"}));
     EXPECT_THAT(lines, Not(Contains(StartsWith("Slew"))));
-    EXPECT_THAT(lines, Not(Contains("Devava/Damp")));
+    EXPECT_THAT(lines, Not(Contains("Reverb/Damp")));
 
     rig.user().choose("Rectify/unipolarize");
     rig.rightClick("Display");

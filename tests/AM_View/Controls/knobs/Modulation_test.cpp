@@ -143,11 +143,11 @@ TEST(Modulation, RoutingsAreRemovedAtEitherEnd) {
     rig.set("MM2:Qntze1", 3);
     const std::string before = rig.stateText();
 
-    rig.user().choose("Remove Modulation/Mod Wheel (MM2:1)");
+    rig.user().choose("Remove Modulation/Mod Wheel (Matrix 2)");
     rig.rightClick("Knob");
-    EXPECT_THAT(rig.user().menuLines(), Contains("Remove Modulation/LFO (MM3:1)"));
+    EXPECT_THAT(rig.user().menuLines(), Contains("Remove Modulation/LFO (Matrix 3)"));
     EXPECT_EQ(rig.get("MM2:Depth1") + rig.get("MM2:Qntze1"), 0);
-    rig.user().choose("Remove Modulation/Filter Cutoff (MM3:1)");
+    rig.user().choose("Remove Modulation/Filter Cutoff (Matrix 3)");
     rig.rightClick("LFO");
     EXPECT_TRUE(
         findModulationsToTarget(rig.viewInterface(), static_cast<int>(rig.indexOf("Filter:Cutoff")))

@@ -64,15 +64,14 @@ TEST(ModulationTable, AddingAndDeletingAreStepsOfUndo) {
     rig.set("MM1:Source", 1);
     const auto entryOf = [&](const char* name) {
         const ParamInfo& selector = rig.parameter(name);
-        return std::string(rig.viewInterface().getModuleInfo(selector.moduleID)->longName) + "/" +
-               selector.longName;
+        return std::string(rig.viewInterface().getModuleInfo(selector.moduleID)->getDisplayName()) +
+               "/" + selector.getDisplayName();
     };
     rig.click(buttonOf(rig.table(), 0));
     rig.user().choose(entryOf("MM2:Source"));
     rig.click(cellOf(rig.table(), 0, Table::parameterColumn));
     EXPECT_THAT(rig.user().menuLines(),
-                Contains(entryOf("MM1:Source") + " (" +
-                         rig.viewInterface().getModulatorList()[1].text + ") [disabled]"));
+                Contains(entryOf("MM1:Source") + " (Mod Wheel) [disabled]"));
     EXPECT_EQ(rig.get("MM2:Source"), rig.source);
     EXPECT_EQ(rig.table().getNumVisibleRows(), 1);
 

@@ -162,8 +162,8 @@ TEST(Editions, OfferTheirClocks) {
             names.emplace_back(name.text);
         return names;
     };
-    EXPECT_THAT(listClocks(Edition::vantor1), ElementsAre("Host Sync", "Keyboard", "LFO"));
-    EXPECT_THAT(listClocks(Edition::vantor1M), ElementsAre("LFO", "Keyboard", "Host Clock"));
+    EXPECT_THAT(listClocks(Edition::vantor1), ElementsAre("Host", "Keys", "LFO"));
+    EXPECT_THAT(listClocks(Edition::vantor1M), ElementsAre("LFO", "Keys", "Host"));
 }
 
 TEST(Editions, CalibrationsReachTheirModules) {

@@ -1,5 +1,6 @@
 // What hosts can automate in each edition.
 #include "AudioModulesFrame/hosts/HostParameters.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "Projects/Vantor/editions/PublicParameters.h"
 #include "support/EditionInstance.h"
 #include "support/EditionPlayer.h"
@@ -170,8 +171,65 @@ TEST(PublishedParameters, HaveNamesOfTheirOwn) {
             EXPECT_TRUE(names.insert(name).second) << name;
             EXPECT_LE(name.size(), 23u) << name;
         }
-        EXPECT_TRUE(names.contains(edition == Edition::vantor1M ? "VCF/Cutoff" : "Filter/Cutoff"));
+        EXPECT_TRUE(names.contains("Filter/Cutoff"));
     }
+}
+
+// Presets' scripts go by them, whatever people read and whatever a user's list says.
+TEST(PublishedParameters, ScriptsFindThemByTheNamesThatModulesDeclare) {
+    for (const Edition edition : allEditions) {
+        const EditionPlayer player(edition);
+        const AM_ParaMan& parameters = *player.engine.getParaMan();
+        for (const ParamInfo& info : parameters.getTable()) {
+            AM_AudioObject& module = *player.engine.getModuleByIndex(info.moduleID);
+            std::string name = module.getParameterInfo(info.moduleParamIndex)->longName;
+            EXPECT_EQ(parameters.findParameterByLongName(info.moduleID, name), info.ParamID)
+                << module.getName() << ": " << name;
+        }
+    }
+    EditionPlayer player(Edition::vantor1);
+    player.set("OscA", "RectOn", 0);
+    player.engine.setStateInfo("#AM=Vantor-1\n<?Oscillator_A.PulseWidth = 30;?>\n",
+                               LoadMode::preset);
+    EXPECT_EQ(player.get("OscA", "PWidth"), 30);
+    EXPECT_EQ(player.get("OscA", "RectOn"), 0) << "people call it \"Pulse\"";
+}
+
+// What a musician reads has no names that only presets know.
+TEST(PublishedParameters, PeopleReadTheirOwnWords) {
+    struct Case {
+        Edition edition;
+        const char *module, *parameter;
+        float value;
+        std::string_view name, valueName;
+    };
+    constexpr Case cases[] = {
+        {Edition::vantor1, "Vadazod", "Regen", 0, "Delay/Feedback", ""},
+        {Edition::vantor1, "VorA", "Mode", 0, "EQ/Mode", "EQ"},
+        {Edition::vantor1, "LFO", "NoDC", 0, "LFO/Centred", "Off"},
+        {Edition::vantor1, "FltrIC", "Chip", 0, "Filter/Circuit", "Crispy"},
+        {Edition::vantor1, "MM1", "Source", 3, "Matrix 1/Source", "Control A"},
+        {Edition::vantor1, "CLKSRC", "srcModl", 0, "Clock/Source", "Host"},
+        {Edition::vantor1M, "CLKSRC", "srcModl", 0, "Clock/Source", "LFO"},
+        {Edition::vantor1M, "Out", "Out8", 14, "Outputs/Out 8", "Silent"},
+        {Edition::vantor5, "HOPH", "Base", 7, "Host clock/Note value", "1/1"},
+        {Edition::vantor5, "Voice", "Logic", 1, "Voices/Mode", "Unison"},
+    };
+    for (const auto& [edition, module, parameter, value, name, valueName] : cases) {
+        const EditionPlayer player(edition);
+        HostParameters parameters(player.engine);
+        parameters.readPreferences();
+        const ParamInfo& info = *player.engine.findParameter(module, parameter);
+        EXPECT_EQ(parameters.getName(info), name);
+        if (!valueName.empty()) {
+            EXPECT_EQ(parameters.getValueText(info, value, 0).value, valueName) << name;
+            EXPECT_EQ(player.engine.parseValueText(info.ParamID, valueName, false), value) << name;
+        }
+    }
+    // A host may have kept the text that an earlier version has shown.
+    const EditionPlayer player(Edition::vantor1);
+    const AM_ParamIndex centred = player.engine.getParameterIndex("LFO", "NoDC");
+    EXPECT_EQ(player.engine.parseValueText(centred, "No DC", false), 1.0f);
 }
 
 // A user's copy of the list may be missing, cut short or full of rubbish.
