@@ -88,6 +88,7 @@ bool Reader::openConfig(const path& archive) {
 void Reader::beginListing(const path& archive) {
     path_ = archive;
     refusals_.clear();
+    configError_.clear();
     entries_.clear();
     positions_.clear();
 }
@@ -146,6 +147,8 @@ bool Reader::extractFile(const path& name, const path& destination) {
 
     lastError_ = error ? error.message()
                        : fmt::format("Could not read file '{}' from archive.", name.string());
+    if (error == std::errc::no_space_on_device)
+        lastError_ = "The disk is full.";
     if (error)
         AM_STD::traceFormat("ERROR: Could not open file for writing at '{}' - {}", destination,
                             error);

@@ -73,14 +73,19 @@ public:
     const std::string& getLastError() const { return lastError_; }
     // Why entries were left out whose names lead out of the archive, a line for each.
     const std::vector<std::string>& getRefusals() const { return refusals_; }
+    // Why "config.json" tells nothing; empty when it does, or is missing.
+    const std::string& getConfigError() const { return configError_; }
 
 protected:
+    friend void readConfig(Reader& reader);
+
     void beginListing(const path& archive);
     void addEntry(Entry entry);
 
     path path_;
     std::vector<std::string> refusals_;
     std::string lastError_;  // of the last extraction, or why the archive wasn't opened
+    std::string configError_;
 
 private:
     std::vector<Entry> entries_;
@@ -227,6 +232,7 @@ void readConfig(Reader& reader);
 struct VerifyReport {
     path source;
     std::vector<std::string> errors;
+    std::vector<std::string> warnings;
     std::vector<std::string> notes;
 };
 void findConfigFile(Reader& reader, VerifyReport& report);

@@ -116,6 +116,15 @@ void readValue(Reader& reader, const json& config, const KeyInfo& key) {
     }
 }
 
+// With the line, which the parser counts from a text's start. A comma too many is found behind it.
+std::string describeMistake(std::string_view text, const json::exception& error) {
+    const auto* mistake = dynamic_cast<const json::parse_error*>(&error);
+    if (!mistake)
+        return fmt::format("'{}' can't be read", configFileName);
+    const auto line = std::ranges::count(text.substr(0, mistake->byte), '\n') + 1;
+    return fmt::format("'{}' has a mistake in line {} or just above it", configFileName, line);
+}
+
 // Appends what it finds about one key after the other.
 class ConfigCheck {
 public:
@@ -214,17 +223,21 @@ void readConfig(Reader& reader) {
         config = parseConfig(file->text());
     } catch (const json::exception& error) {
         AM_STD::traceFormat("Error: config file malformed - {}", error.what());
+        reader.configError_ = describeMistake(file->text(), error);
         return;
     }
     const auto type = config.find("type");
     std::span<const KeyInfo> keys = soundsetKeys;
-    if (type == config.end() || !type->is_string())
+    if (type == config.end() || !type->is_string()) {
         AM_STD::traceFormat("Error: config file of '{}' hasn't required key '{}'.",
                             reader.getPath(), "type");
-    else if (*type == "tolvane-locale")
+    } else if (*type == "tolvane-locale") {
         keys = localeKeys;
-    else if (*type != "tolvane-soundset")
+    } else if (*type != "tolvane-soundset") {
+        reader.configError_ = fmt::format("'{}' has the type '{}' in place of 'tolvane-soundset'",
+                                          configFileName, type->get<std::string>());
         return;
+    }
     for (const KeyInfo& key : keys)
         readValue(reader, config, key);
 }
@@ -240,7 +253,8 @@ void findConfigFile(Reader& reader, VerifyReport& report) {
     try {
         config = parseConfig(file->text());
     } catch (const json::exception& error) {
-        report.errors.push_back(fmt::format("config: file malformed: '{}'", error.what()));
+        report.errors.push_back(
+            fmt::format("config: {}: '{}'", describeMistake(file->text(), error), error.what()));
         return;
     }
     ConfigCheck check(config, report);

@@ -56,9 +56,9 @@ std::optional<std::string> findLackOfRoom(const path& archive, std::uint64_t num
         existing = existing.parent_path();
     const std::filesystem::space_info space = std::filesystem::space(existing, error);
     if (!error && numBytes > space.available)
-        return AM_STD::formatLogText("'{}' needs {} MB, and the disk has {} MB left.",
-                                     archive.filename(), numBytes / megabyte,
-                                     space.available / megabyte);
+        return AM_STD::formatLogText("The disk is full: it lacks {} MB for '{}'.",
+                                     (numBytes - space.available) / megabyte + 1,
+                                     archive.filename());
     return std::nullopt;
 }
 

@@ -2,6 +2,7 @@
 
 #include "AM_STD/AM_TraceFormat.h"
 #include "Platform/AM_Platform.h"
+#include "Platform/HeldSignals.h"
 
 #include <algorithm>
 #include <deque>
@@ -84,6 +85,7 @@ bool copyDirectory(const path& source, const path& destination) {
     std::error_code error;
     if (!fs::exists(source, error) || isPresent(destination))
         return false;
+    const HeldSignals held;
     try {
         if (fs::is_directory(source))
             copyTree(source, destination);

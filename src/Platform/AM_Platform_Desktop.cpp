@@ -1,6 +1,7 @@
 // What the desktop does for its users: the trash, and showing an item in the file manager.
 #include "Platform/AM_Platform.h"
 #include "Platform/FileUri.h"
+#include "Platform/HeldSignals.h"
 #include "Platform/XdgFolders.h"
 
 #include <cerrno>
@@ -112,6 +113,7 @@ std::optional<std::string> createRecord(const Trash& trash, const path& item) {
 }
 
 bool moveByCopying(const path& source, const path& destination) {
+    const HeldSignals held;
     std::error_code error;
     fs::copy(source, destination, fs::copy_options::recursive | fs::copy_options::copy_symlinks,
              error);

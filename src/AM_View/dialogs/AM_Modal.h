@@ -33,6 +33,8 @@ public:
     // was cancelled, and at once when the caller is no handler of this editor.
     bool waitUntil(const std::function<bool()>& condition);
     bool canWait() const;
+    // While cancelAll ends the waits, as it does when the editor closes.
+    bool isCancelling() const { return cancelling_; }
 
     // Once a tick, outside any handler: lets open menus and dialogs move, and carries on the
     // handlers whose answers have come.

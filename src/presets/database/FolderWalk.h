@@ -15,6 +15,8 @@ namespace AM_Presets {
 class FolderWalk {
 public:
     enum class Finds { folders, foldersAndPresets };
+    // Below a root. Nobody sorts sounds that deep, and who opens an editor waits for the tree.
+    static constexpr int deepestLevel = 32;
 
     explicit FolderWalk(Finds finds, std::stop_token stop = {})
         : finds_(finds), stop_(std::move(stop)) {}
@@ -24,10 +26,19 @@ public:
 
     FolderNode tree;
     std::vector<PresetRecord> records;  // not yet read
+    bool hasReadAll = true;             // else a missing preset may be there all the same
 
 private:
-    void scanFolder(FolderNode& parent, const std::filesystem::path& folder, const DbPath& dbPath);
-    void scanEntry(FolderNode& node, const std::filesystem::directory_entry& entry);
+    struct Place {
+        std::filesystem::path path;
+        std::filesystem::path resolved;  // links followed
+        DbPath dbPath;
+        bool isLink = false;
+        int level = 0;
+    };
+    void scanFolder(FolderNode& parent, const Place& place);
+    void scanEntry(FolderNode& node, const Place& place,
+                   const std::filesystem::directory_entry& entry);
 
     Finds finds_;
     std::stop_token stop_;

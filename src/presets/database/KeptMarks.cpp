@@ -68,6 +68,14 @@ void restoreFavourites(const AM_Sqlite::Connection& connection, std::int32_t mar
         isDumpedPreset, markCount, firstDescriptionTag));
 }
 
+void forgetMarksOfDeletedPresets(const AM_Sqlite::Connection& connection) {
+    connection.execute(
+        fmt::format("DELETE FROM main.favDump AS d WHERE "
+                    "replace(d.path, '/', '\\') IN (SELECT dbPath FROM main.dirCache) "
+                    "AND NOT EXISTS (SELECT 1 FROM main.presets p WHERE {});",
+                    isDumpedPreset));
+}
+
 void dropDumpedMark(const AM_Sqlite::Connection& connection, PresetID preset) {
     connection.execute(
         fmt::format("DELETE FROM main.favDump AS d WHERE EXISTS "

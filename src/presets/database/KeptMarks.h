@@ -17,6 +17,10 @@ void dumpFavourites(const AM_Sqlite::Connection& connection);
 // the count of marks: the disk may come back, or the tag definition be mended.
 void restoreFavourites(const AM_Sqlite::Connection& connection, std::int32_t markCount);
 
+// Forgets the dumped marks whose preset is missing although its folder is there: it was deleted,
+// and the next one of that name is another. The folder cache must be true.
+void forgetMarksOfDeletedPresets(const AM_Sqlite::Connection& connection);
+
 // Takes from the dump the mark that would go to this preset.
 void dropDumpedMark(const AM_Sqlite::Connection& connection, PresetID preset);
 

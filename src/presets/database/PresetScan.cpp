@@ -119,6 +119,8 @@ bool PresetScan::insertPresets(bool mayImportOldLists) {
     if (mayImportOldLists && isFirstScan())
         importOldLists();
     restoreFavourites(connection_, tags_.countMarks());
+    if (walk_.hasReadAll)
+        forgetMarksOfDeletedPresets(connection_);
     if (!options_.onlyNewFiles)
         AM_Sqlite::Statement(connection_, "UPDATE main.globals SET tagCreate=?;")
             .run(tags_.creation);

@@ -18,6 +18,11 @@ bool isOfFormats(const std::filesystem::path& file, PresetDrop::Formats formats)
                                                   : AM_Presets::isOrdinaryFileName(file);
 }
 
+// For a thread that may outlive the editor.
+std::shared_ptr<const AM_Presets::Database> shareReadable(const LibraryDatabase& library) {
+    return library.canRead() ? library.shareDatabase() : nullptr;
+}
+
 }  // namespace
 
 bool hasIdentification(const AM_Clipboard::Item& item) {
@@ -82,7 +87,7 @@ PresetFolder* PresetDrop::onlyTreeFolder() const {
     return numOffered == 1 && !treeFolders.empty() ? treeFolders.front() : nullptr;
 }
 
-std::function<PresetDrop::Paths()> PresetDrop::collector() const {
+std::function<PresetDrop::Paths(std::stop_token)> PresetDrop::collector() const {
     std::vector<PresetQuery> queries;
     const auto addQuery = [&](const PresetFolder& folder) {
         if (PresetQuery query = folder.getQuery(); !query.empty())
@@ -93,16 +98,17 @@ std::function<PresetDrop::Paths()> PresetDrop::collector() const {
         for (const auto& child : folder->getSubFolders())
             addQuery(*child);
     }
-    const auto* database = list.library().getDatabase(LibraryDatabase::Access::read);
-    return [=, files = files, directories = directories, formats = formats] {
+    const auto database = shareReadable(list.library());
+    return [=, files = files, directories = directories,
+            formats = formats](const std::stop_token& stop) {
         Paths presets(files.begin(), files.end());
         const auto add = [&](std::filesystem::path file) {
             if (isOfFormats(file, formats))
                 presets.push_back(std::move(file));
         };
-        std::ranges::for_each(PresetFiles::collectFiles(directories), add);
+        std::ranges::for_each(PresetFiles::collectFiles(directories, stop), add);
         for (const PresetQuery& query : queries)
-            if (database)
+            if (database && !stop.stop_requested())
                 for (const auto& preset : database->queryLongPresetList(query.list, query.values))
                     add(preset.getPath());
         return presets;
@@ -116,23 +122,26 @@ bool PresetDrop::isSmall() const {
 
 PresetDrop::Paths PresetDrop::collectPresetPaths() const {
     return isSmall()
-               ? collector()()
+               ? collector()({})
                : LongWork(list, "Reading presets", LongWork::fewestSteps).doAside(collector());
 }
 
 AM_DragDrop::DropDescription PresetDrop::describe(AM_DragDrop::Session& session, TagRange tags,
                                                   const Describe& describe) const {
     constexpr std::chrono::milliseconds moment{4};
-    const auto* database = list.library().getDatabase(LibraryDatabase::Access::read);
-    const auto task =
-        std::make_shared<std::packaged_task<Counts()>>([collect = collector(), database, tags] {
-            const Paths presets = collect();
+    const auto database = shareReadable(list.library());
+    const auto task = std::make_shared<std::packaged_task<Counts(std::stop_token)>>(
+        [collect = collector(), database, tags](const std::stop_token& stop) {
+            const Paths presets = collect(stop);
             return Counts{presets.size(),
-                          database ? database->countTagged(presets, tags.lowest, tags.highest) : 0};
+                          database && !stop.stop_requested()
+                              ? database->countTagged(presets, tags.lowest, tags.highest)
+                              : 0};
         });
     const std::shared_future<Counts> counts = task->get_future();
-    if (isSmall() || !list.transfers().dragCounts().run("preset drag", [task] { (*task)(); }))
-        (*task)();
+    if (isSmall() || !list.transfers().dragCounts().run(
+                         "preset drag", [task](const std::stop_token& stop) { (*task)(stop); }))
+        (*task)({});
     const auto answer = [=](std::chrono::milliseconds patience) {
         return counts.wait_for(patience) == std::future_status::ready
                    ? std::optional(describe(AM_Presets::attempt([&] { return counts.get(); })))

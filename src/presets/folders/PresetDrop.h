@@ -3,6 +3,8 @@
 
 #include "presets/folders/PresetFolder.h"
 
+#include <stop_token>
+
 // The dragged presets and folders that belong to a list's own tree.
 struct PresetDrop {
     using Paths = PresetFolder::Paths;
@@ -37,8 +39,8 @@ struct PresetDrop {
 
 private:
     bool isSmall() const;
-    // For any thread, while the list has its database.
-    std::function<Paths()> collector() const;
+    // For any thread. It owns what it uses.
+    std::function<Paths(std::stop_token)> collector() const;
 };
 
 // Whether the item says for which product and module it was made.

@@ -114,10 +114,9 @@ PresetQuery PresetSearchItemFolder::getQuery() const {
 }
 
 bool PresetSearchItemFolder::rename(std::string_view newName) {
-    AM_Presets::Database* database = list_.library().getDatabase(LibraryDatabase::Access::write);
-    if (!database || !canRename() ||
-        !database->savedSearches().renameItem(&list_.getViewMan().prompts().getLocale(), search_,
-                                              newName))
+    AM_Presets::Database* database = canRename() ? list_.library().awaitWritingOrTell() : nullptr;
+    if (!database || !database->savedSearches().renameItem(
+                         &list_.getViewMan().prompts().getLocale(), search_, newName))
         return false;
     database->notifySearchesChanged();
     list_.notices().catchUp();
@@ -134,8 +133,8 @@ bool PresetSearchItemFolder::addFolderMenuItems(AM_Menu::Menu* menu) {
 
 // It leaves the history only when it has been saved.
 void PresetSearchItemFolder::saveToSavedSearches() {
-    AM_Presets::Database* database = list_.library().getDatabase(LibraryDatabase::Access::write);
-    if (!database || isSaved())
+    AM_Presets::Database* database = isSaved() ? nullptr : list_.library().awaitWritingOrTell();
+    if (!database)
         return;
     const Search saved = std::make_shared<AM_Presets::SearchItem>(*search_);
     saved->ID = database->savedSearches().lowestFreeID();
@@ -147,7 +146,7 @@ void PresetSearchItemFolder::saveToSavedSearches() {
 }
 
 void PresetSearchItemFolder::deleteSearch() {
-    AM_Presets::Database* database = list_.library().getDatabase(LibraryDatabase::Access::write);
+    AM_Presets::Database* database = list_.library().awaitWritingOrTell();
     if (!database || !owner_.getSearchList()->deleteItem(search_->ID))
         return;
     database->notifySearchesChanged();

@@ -81,22 +81,31 @@ LibraryDatabase::MovesInWork::~MovesInWork() {
 }
 
 AM_Presets::Database* LibraryDatabase::awaitWriting() const {
+    constexpr std::chrono::milliseconds longestStandstill{200};
     AM_Modal& modal = viewMan_.prompts().getModal();
-    if (modal.canWait())
+    if (!modal.isCancelling())
         standstill_ = {};
-    const auto end = Clock::now() + patience - standstill_;
     const Database* const known = getDatabase(Access::write);
     const auto isFree = [&] {
         return !known || (FilesInWork::count == 0 && !known->isHeldByAnother());
     };
-    const auto isOver = [&] { return isFree() || Clock::now() > end; };
-    if (!isOver() && !modal.waitUntil(isOver)) {
-        const auto start = Clock::now();
-        while (!isOver())
+    const auto isFreeOrLate = [&, end = Clock::now() + patience] {
+        return isFree() || Clock::now() > end;
+    };
+    if (!isFree() && !modal.waitUntil(isFreeOrLate)) {
+        const auto start = Clock::now() - standstill_;
+        while (!isFree() && Clock::now() - start < longestStandstill)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        standstill_ += Clock::now() - start;
+        standstill_ = Clock::now() - start;
     }
     return isFree() ? getDatabase(Access::write) : nullptr;
+}
+
+AM_Presets::Database* LibraryDatabase::awaitWritingOrTell() const {
+    Database* database = awaitWriting();
+    if (!database)
+        prompts_.tellError("Error", prompts_.text("Preset database was not updated."));
+    return database;
 }
 
 bool LibraryDatabase::changeTogether(const std::function<bool()>& changes) const {
@@ -114,7 +123,7 @@ bool LibraryDatabase::changeTogether(const std::function<bool()>& changes) const
 
 void LibraryDatabase::setDatabase(std::shared_ptr<Database> database) {
     list_.tree().stopCounting();
-    list_.transfers().dragCounts().stop();
+    list_.transfers().dragCounts().leave();
     list_.shown().stopListing();
     if (database_)
         database_->removeDelegate(list_.notices());

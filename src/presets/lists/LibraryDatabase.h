@@ -13,9 +13,11 @@ public:
     // Null without one, and in a state that doesn't allow the access.
     Database* getDatabase(Access access) const;
     // For a change: while another program holds the database, or FilesInWork lives, the calling
-    // handler waits and the host goes on, unless the editor closes. Null also when that takes too
-    // long.
+    // handler waits and the host goes on. Null also when that takes too long, which is a moment
+    // where nothing can wait, as in a closing editor.
     Database* awaitWriting() const;
+    // The same, and where it is null, the user is told that his change wasn't made.
+    Database* awaitWritingOrTell() const;
     // In one transaction, for which the calling handler also waits while the library is scanned. If
     // the editor closes, the scan waits instead.
     bool changeTogether(const std::function<bool()>& changes) const;
@@ -64,6 +66,6 @@ public:
 private:
     std::shared_ptr<Database> database_;
     bool treeOutOfDate_ = false;
-    // How long the changes of a closing editor have kept the host waiting, all together.
+    // How long changes that can't wait have kept the host, all together.
     mutable std::chrono::steady_clock::duration standstill_{};
 };

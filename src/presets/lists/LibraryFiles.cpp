@@ -53,7 +53,12 @@ PresetFileFolder* LibraryFiles::createFolder(const PresetFileFolder& parent,
     return folder;
 }
 
-bool LibraryFiles::renamePreset(const PresetListItem::Data& preset, std::string_view newName) {
+// A change of files that the database can't follow is not made.
+bool LibraryFiles::mayChange() const {
+    return !database() || (list_.library().canWrite() && list_.library().awaitWritingOrTell());
+}
+
+bool LibraryFiles::renamePreset(PresetListItem::Data preset, std::string_view newName) {
     constexpr std::string_view title = "Renaming preset failed!";
     const auto refuse = [&](std::string_view key, PresetPrompts::Placeholders placeholders) {
         prompts_.tellError(title, prompts_.text(key, placeholders));
@@ -62,8 +67,8 @@ bool LibraryFiles::renamePreset(const PresetListItem::Data& preset, std::string_
     const std::string name(AM_STD::trim(newName));
     const Path from = preset.getPath();
     const Path to = Path(preset.directory) / (name + preset.extension);
-    if (!list_.library().canWrite() || !prompts_.checkName(title, newName) ||
-        !list_.saving().checkListedName(title, to))
+    if (!prompts_.checkName(title, newName) || !list_.saving().checkListedName(title, to) ||
+        !mayChange())
         return false;
     if (name.size() >= list_.getMaxNameLength())
         return refuse(
@@ -99,7 +104,7 @@ bool LibraryFiles::renameFolder(const PresetFileFolder& folder, std::string_view
     constexpr std::string_view title = "Renaming folder failed!";
     const std::string name(AM_STD::trim(newName));
     const Path to = folder.getPath().parent_path() / name;
-    if (!list_.library().canWrite() || !prompts_.checkName(title, newName) ||
+    if (!prompts_.checkName(title, newName) || !mayChange() ||
         !list_.library().checkFileExists(folder.getPath(), true) || to == folder.getPath())
         return false;
     if (PresetFiles::isTakenByAnother(to, folder.getPath())) {
@@ -123,7 +128,7 @@ bool LibraryFiles::renameFolder(const PresetFileFolder& folder, std::string_view
 }
 
 bool LibraryFiles::deleteFolder(PresetFileFolder& folder) {
-    if (folder.getDepth() <= 1 || !list_.library().canWrite() ||
+    if (folder.getDepth() <= 1 || !mayChange() ||
         !list_.library().checkFileExists(folder.getPath(), true))
         return false;
     if (!trashItem(folder.getPath())) {
@@ -161,10 +166,16 @@ void LibraryFiles::deleteItems(const Paths& items) {
         return true;
     };
     if (database())
-        LongWork(list_, "Updating preset database", items.size()).changeDatabase(forgetIfMissing);
+        changeRows(items.size(), forgetIfMissing);
     else
         std::ranges::for_each(std::views::iota(std::size_t{0}, items.size()), forgetIfMissing);
     list_.notices().notifyChanged();
+}
+
+// For files that have changed already. What can't be stored now, the next scan finds.
+void LibraryFiles::changeRows(std::size_t count, const std::function<bool(std::size_t)>& change) {
+    if (LongWork(list_, "Updating preset database", count).changeDatabase(change) < count)
+        database()->requestRescan();
 }
 
 // In place of a shown folder, the one in the row above it is shown.
@@ -233,5 +244,5 @@ void LibraryFiles::addCopies(const std::vector<std::pair<Path, Path>>& copies) {
             database()->setTagInGroup(*added, *mark);
         return true;
     };
-    LongWork(list_, "Updating preset database", copies.size()).changeDatabase(addCopy);
+    changeRows(copies.size(), addCopy);
 }

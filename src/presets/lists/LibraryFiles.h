@@ -8,7 +8,8 @@ public:
     explicit LibraryFiles(ModulePresetList& list) : PresetListPart(list) {}
 
     PresetFileFolder* createFolder(const PresetFileFolder& parent, std::string_view name);
-    bool renamePreset(const PresetListItem::Data& preset, std::string_view newName);
+    // These three wait for the database if another program holds it.
+    bool renamePreset(PresetListItem::Data preset, std::string_view newName);
     bool renameFolder(const PresetFileFolder& folder, std::string_view newName);
     bool deleteFolder(PresetFileFolder& folder);
     // Files or folders. What the trash refuses keeps its rows and marks; the user is told.
@@ -23,5 +24,7 @@ public:
     void addCopies(const std::vector<std::pair<Path, Path>>& copies);
 
 private:
+    bool mayChange() const;
+    void changeRows(std::size_t count, const std::function<bool(std::size_t)>& change);
     void forgetItem(const Path& item);
 };

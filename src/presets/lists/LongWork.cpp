@@ -23,15 +23,24 @@ bool LongWork::isPauseDue() const {
     return numSteps_ >= fewestSteps && Clock::now() - turn_ >= longestTurn && modal().canWait();
 }
 
+bool LongWork::hasTime() const {
+    constexpr std::chrono::milliseconds longestStandstill{3000}, longestWhileClosing{200};
+    return modal().canWait() || Clock::now() - turn_ < (modal().isCancelling() ? longestWhileClosing
+                                                                               : longestStandstill);
+}
+
 bool LongWork::goOn(std::size_t done) {
     constexpr std::chrono::milliseconds pause{6};  // so that a tick has no second turn
-    constexpr std::chrono::seconds longestStandstill{3};
     if (isPauseDue()) {
         show(done);
         modal().waitUntil([next = Clock::now() + pause] { return Clock::now() >= next; });
         turn_ = Clock::now();
     }
-    return modal().canWait() || Clock::now() - turn_ < longestStandstill;
+    return hasTime();
+}
+
+void LongWork::tellUndone() const {
+    list_.prompts().tellError("Error", list_.prompts().text("Preset database was not updated."));
 }
 
 void LongWork::show(std::size_t done) {
@@ -49,11 +58,10 @@ std::size_t LongWork::changeDatabase(const std::function<bool(std::size_t)>& ste
         do
             if (!step(next++))
                 return false;
-        while (next < numSteps_ && !isPauseDue());
+        while (next < numSteps_ && !isPauseDue() && hasTime());
         return true;
     };
-    while (lasting < numSteps_) {
-        goOn(lasting);
+    while (lasting < numSteps_ && goOn(lasting)) {
         if (!list_.library().changeTogether(stepUntilPause))
             break;
         lasting = next;

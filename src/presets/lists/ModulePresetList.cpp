@@ -18,6 +18,7 @@
 #include "presets/lists/PresetTransfers.h"
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
+#include "presets/lists/UntoldNews.h"
 
 struct ModulePresetList::Parts {
     explicit Parts(ModulePresetList& list)
@@ -178,6 +179,8 @@ bool ModulePresetList::timerCallback() {
     notices().catchUp();
     shown().takeFinishedRows();
     current().applyPendingName();
+    if (isMainList())
+        UntoldNews::tellAll(viewMan_);
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include "AM_STD/AM_TraceFormat.h"
 #include "AudioModulesFrame/formats/AM_PresetMeta.h"
 #include "Platform/AM_Platform.h"
+#include "Platform/HeldSignals.h"
 #include "presets/basics/PresetFileKind.h"
 #include "presets/basics/Unfinished.h"
 
@@ -16,15 +17,18 @@ namespace PresetFiles {
 
 namespace {
 
-void collectFilesAt(const Path& item, std::set<Path>& seenFolders, Paths& files) {
+void collectFilesAt(const Path& item, const std::stop_token& stop, std::set<Path>& seenFolders,
+                    Paths& files) {
     std::error_code error;
+    if (stop.stop_requested())
+        return;
     if (is_regular_file(item, error))
         return files.push_back(item);
     if (!isDirectory(item) || !seenFolders.insert(canonical(item, error)).second)
         return;
     for (std::filesystem::directory_iterator entry(item, error), end; !error && entry != end;
          entry.increment(error))
-        collectFilesAt(entry->path(), seenFolders, files);
+        collectFilesAt(entry->path(), stop, seenFolders, files);
 }
 
 // What follows a meta block at the very start of the text.
@@ -98,11 +102,11 @@ bool liesWithin(const Path& item, const Path& folder) {
     return !error && std::ranges::mismatch(outer, inner).in1 == outer.end();
 }
 
-Paths collectFiles(const Paths& items) {
+Paths collectFiles(const Paths& items, const std::stop_token& stop) {
     std::set<Path> seenFolders;
     Paths files;
     for (const Path& item : items)
-        collectFilesAt(item, seenFolders, files);
+        collectFilesAt(item, stop, seenFolders, files);
     return files;
 }
 
@@ -125,16 +129,19 @@ Path makeFreePath(const Path& taken, std::size_t maximumLength, bool isFolder) {
                                       taken.extension().native());
 }
 
-std::error_code copyItem(const Path& source, const Path& target) {
+std::error_code copyItem(const Path& source, const Path& target, const std::stop_token& stop) {
     using std::filesystem::copy_options;
     if (isPresent(target))
         return std::make_error_code(std::errc::file_exists);
     const Path unfinished = AM_Presets::unfinishedPathIn(target.parent_path());
+    const HeldSignals held;
     std::error_code error;
     if (isDirectory(source))  // links within are copied as links, so a loop of them has an end
         copy(source / "", unfinished, copy_options::recursive | copy_options::copy_symlinks, error);
     else
         copy_file(source, unfinished, error);
+    if (stop.stop_requested())
+        error = std::make_error_code(std::errc::operation_canceled);
     if (!error)
         rename(unfinished, target, error);
     if (std::error_code ignored; error) {
@@ -144,12 +151,12 @@ std::error_code copyItem(const Path& source, const Path& target) {
     return error;
 }
 
-std::error_code moveItem(const Path& source, const Path& target) {
+std::error_code moveItem(const Path& source, const Path& target, const std::stop_token& stop) {
     if (isTakenByAnother(target, source))
         return std::make_error_code(std::errc::file_exists);
     std::error_code error;
     rename(source, target, error);
-    if (error == std::errc::cross_device_link && !(error = copyItem(source, target)))
+    if (error == std::errc::cross_device_link && !(error = copyItem(source, target, stop)))
         remove_all(source, error);
     if (error)
         AM_STD::traceFormat("ERROR: Can not move path '{}' to '{}' - {}.", source, target, error);

@@ -6,6 +6,7 @@
 #include "presets/tags/AM_Tags_Description.h"
 
 #include <filesystem>
+#include <stop_token>
 #include <system_error>
 
 // Nothing throws.
@@ -26,17 +27,19 @@ bool isTakenByAnother(const Path& target, const Path& item);
 bool liesWithin(const Path& item, const Path& folder);
 
 // The files among the items, and all files below the directories among them. No link leads round.
-Paths collectFiles(const Paths& items);
+// After a stop, some are missing.
+Paths collectFiles(const Paths& items, const std::stop_token& stop = {});
 
 // One element of a path, made of any text.
 std::string makeSafeName(std::string_view text);
 // The path with its count raised until nothing has that name.
 Path makeFreePath(const Path& taken, std::size_t maximumLength, bool isFolder);
 
-// A file or a tree, to a path that is free. It appears there whole or not at all.
-std::error_code copyItem(const Path& source, const Path& target);
+// A file or a tree, to a path that is free. It appears there whole or not at all; after a stop,
+// not.
+std::error_code copyItem(const Path& source, const Path& target, const std::stop_token& stop = {});
 // To another volume, the source goes only when the copy is complete.
-std::error_code moveItem(const Path& source, const Path& target);
+std::error_code moveItem(const Path& source, const Path& target, const std::stop_token& stop = {});
 
 // To the first free one of three names; when all are taken, it begins anew.
 bool copyToBackup(const Path& file);

@@ -6,18 +6,30 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
+#include "AM_View/dialogs/AM_Modal.h"
+#include "presets/lists/UntoldNews.h"
+
+namespace {
+
+void showBoxNowOrInNextEditor(AM_ViewMan& viewMan, const std::string& title,
+                              const std::string& message, AM_Dialog::Icon icon) {
+    const auto show = [=](AM_ViewMan& editor) { showBoxLater(editor, title, message, icon); };
+    viewMan.prompts().getModal().isCancelling() ? UntoldNews::add(show) : show(viewMan);
+}
+
+}  // namespace
 
 std::string PresetPrompts::text(std::string_view key, Placeholders placeholders) const {
     return viewMan_.prompts().getLocale().getString(key, placeholders);
 }
 
 void PresetPrompts::tell(std::string_view title, std::string message) const {
-    showBoxLater(viewMan_, text(title), message, AM_Dialog::Icon::none);
+    showBoxNowOrInNextEditor(viewMan_, text(title), message, AM_Dialog::Icon::none);
 }
 
 void PresetPrompts::tellError(std::string_view title, std::string message,
                               Placeholders ofTitle) const {
-    showBoxLater(viewMan_, text(title, ofTitle), message, AM_Dialog::Icon::error);
+    showBoxNowOrInNextEditor(viewMan_, text(title, ofTitle), message, AM_Dialog::Icon::error);
 }
 
 void PresetPrompts::tellFileError(std::string_view title, std::error_code error) const {

@@ -16,8 +16,8 @@ public:
     // Of the locale, with the given placeholders filled.
     std::string text(std::string_view key, Placeholders placeholders = {}) const;
 
-    // The box comes on the next tick, so the caller never waits. The title is a key of the locale;
-    // the message is shown as it stands.
+    // The box comes on the next tick, so the caller never waits; when the editor is closing, in the
+    // next one. The title is a key of the locale; the message is shown as it stands.
     void tell(std::string_view title, std::string message) const;
     void tellError(std::string_view title, std::string message, Placeholders ofTitle = {}) const;
     // The system's text, or the advice to check the permissions.

@@ -12,6 +12,7 @@
 #include "presets/basics/PresetMessages.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/LongWork.h"
 #include "presets/lists/PatchTexts.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetLoading.h"
@@ -441,16 +442,41 @@ void PresetSaving::convertPresets(const Records& presets) {
     if (conversions.empty() || !list_.isMainList())
         return;
 
-    const CurrentPreset::RestorePoint before = {list_.current().getCurrentPreset(),
-                                                viewInterface().getModuleStateInfo()};
-    const std::optional<Path> current = list_.current().getCurrentFile();
-    const bool holdsCurrent = current && list_.current().isUnchanged(*current);
-    std::optional<LiftedLocks> lifted(std::in_place, viewInterface());
+    WrittenFiles written;
+    CurrentPreset::RestorePoint before;
+    std::optional<Path> current;  // where the user's own sound lies as it was saved
+    std::optional<LiftedLocks> lifted;
+    const auto takeOver = [&] {
+        before = {list_.current().getCurrentPreset(), viewInterface().getModuleStateInfo()};
+        current = list_.current().getCurrentFile();
+        if (current && !list_.current().isUnchanged(*current))
+            current.reset();
+        lifted.emplace(viewInterface());
+    };
+    const auto giveBack = [&] {
+        viewInterface().setModuleStateInfo(before.state);
+        list_.current().setCurrentPreset(before.preset);
+        if (current && written.contains(*current))
+            list_.current().setCurrentPreset(list_.current().identify(*current));
+        lifted.reset();
+    };
+    LongWork work(list_, "Converting presets", std::max(conversions.size(), LongWork::fewestSteps));
+    std::size_t done = 0;
+    // In a pause the host may save its project, and the user plays: both get his own sound back.
+    const auto pause = [&] {
+        constexpr std::size_t presetsAtOnce = 2;
+        if (++done % presetsAtOnce != 0 || done == conversions.size())
+            return true;
+        giveBack();
+        const bool goesOn = work.goOn(done);
+        takeOver();
+        return goesOn;
+    };
+    takeOver();
     std::size_t unread = 0;
     // Namesakes get counted names. A file that is its own target keeps its name, and so is never
     // replaced before it has been read.
     std::ranges::stable_partition(conversions, &Conversion::isInPlace);
-    WrittenFiles written;
     for (auto& [preset, target] : conversions) {
         if (written.contains(target))
             target = PresetFiles::makeFreePath(target, list_.getMaxNameLength(), false);
@@ -461,16 +487,18 @@ void PresetSaving::convertPresets(const Records& presets) {
             written.emplace(target, isNew);
         else
             break;  // the user has been told, and the rest would fail likewise
+        if (!pause())
+            break;
     }
-    viewInterface().setModuleStateInfo(before.state);
-    list_.current().setCurrentPreset(before.preset);
-    if (holdsCurrent && written.contains(*current))
-        list_.current().setCurrentPreset(list_.current().identify(*current));
-    lifted.reset();
+    giveBack();
     enterIntoLibrary(written);
     list_.notices().notifyFilesChanged();
     list_.current().notifyCurrentPreset(false);
 
+    if (viewMan_.prompts().getModal().isCancelling() && done < conversions.size())
+        prompts_.tellError("Preset Conversion",
+                           prompts_.text("The editor was closed after {count} presets.",
+                                         {{"count", std::to_string(done)}}));
     if (unread > 0)
         prompts_.tellError("Preset Conversion",
                            prompts_.text("{count} of the presets could not be read.",

@@ -80,19 +80,22 @@ bool writeTogether(const std::vector<Header>& headers, const AM_Tags::Descriptio
 }
 
 void rereadFiles(const LibraryDatabase& library, auto&& files) {
-    library.changeTogether([&] {
+    const bool areRead = library.changeTogether([&] {
         for (const std::filesystem::path& file : files)
             library.shareDatabase()->addPresetFile(file);
         return true;
     });
+    if (!areRead && library.shareDatabase())
+        library.shareDatabase()->requestRescan();
 }
 
 }  // namespace
 
 PresetTagging::Paths PresetTagging::collectFiles(const Paths& items) {
-    return LongWork(list_, "Reading presets", items.size()).doAside([&] {
-        return PresetFiles::collectFiles(items);
-    });
+    return LongWork(list_, "Reading presets", items.size())
+        .doAside([items](const std::stop_token& stop) {
+            return PresetFiles::collectFiles(items, stop);
+        });
 }
 
 std::size_t PresetTagging::addPathsToFavourite(const Paths& items, std::int32_t mark) {
@@ -155,6 +158,7 @@ PresetTagging::Edited PresetTagging::editPresets(const Paths& files,
     for (std::size_t first = 0; first < files.size(); first += filesAtOnce) {
         if (!work.goOn(first)) {
             isStored = false;
+            tellOfUnwritableDatabase(prompts_);
             break;
         }
         std::vector<PresetID> edited;

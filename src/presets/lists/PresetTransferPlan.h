@@ -12,6 +12,7 @@ struct PresetTransferEntry {
     PresetFolder* treeFolder = nullptr;
     std::filesystem::path target;  // counted up where the name is taken
     State state = State::free;
+    bool replaces = false;  // what has the target's name
     bool hasFailed = false;
     bool isDone = false;
 };
@@ -31,8 +32,9 @@ public:
     void addDatabaseFolder(PresetFolder& folder);
     std::vector<PresetTransferEntry> getConflicts() const;
 
-    // What is replaced goes to the trash. An entry fails when the trash refuses, when its target
-    // holds one of the sources, and when a folder would go into its own branch.
+    // What is replaced goes to the trash, once the new one is sure to take its place. An entry
+    // fails when the trash refuses, when its target holds one of the sources, and when a folder
+    // would go into its own branch. All that a closing editor leaves undone has failed too.
     void copyPlan(Choice choice);
     void movePlan(Choice choice);
 
@@ -50,14 +52,23 @@ private:
         AM_Presets::DbPath to;
     };
 
+    using Batch = std::vector<Entry*>;
+
     void add(Entry entry, const Path& name);
     void run(Choice choice, std::string_view name,
-             const std::function<bool(const Entry&)>& transfer);
-    std::size_t moveAllRows();
+             const std::function<bool(const Entry&)>& transfer,
+             const std::function<void(const Batch&)>& updateDatabase);
+    void chooseReplaced();
     bool holdsASource(const Path& target) const;
+    using TransferItem = std::error_code(const Path&, const Path&, const std::stop_token&);
+    bool transferItem(const Entry& entry, const Path& target, TransferItem* transfer);
     bool copy(const Entry& entry);
+    bool copyTo(const Entry& entry, const Path& target);
+    bool copyInPlaceOfOld(const Entry& entry);
+    bool move(const Entry& entry);
     std::optional<TreeMove> findTreeMove(const Entry& entry) const;
-    bool moveRows(const Entry& entry);
+    void moveRows(const Batch& moved);
+    bool moveRow(const Entry& entry);
     void followMove(const Entry& entry);
 
     ModulePresetList& list_;

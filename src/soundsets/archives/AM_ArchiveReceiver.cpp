@@ -95,6 +95,7 @@ bool AM_ArchiveReceiver::check(const Paths& archives, const Paths& folders) {
     };
     archives_ = archives;
     folders_ = folders;
+    misfit_.clear();
     isAccepted_ = std::ranges::all_of(archives, passes) && std::ranges::all_of(folders, passes);
     return isAccepted_;
 }
@@ -111,7 +112,7 @@ bool AM_ArchiveReceiver::checkSoundset(const std::filesystem::path& source) {
     }
     if (reader->hasUserData("title"))
         label_ = AM_FileArchive::getTitle(*reader);
-    if (AM_FileArchive::isCompatible(*reader, viewMan_.getProcessDescription()))
+    if (AM_FileArchive::isCompatible(*reader, viewMan_.getProcessDescription(), &misfit_))
         return true;
     AM_STD::traceFormat("ERROR: archive '{}' does not conform to plugin.", source);
     return false;
@@ -128,6 +129,8 @@ AM_DragDrop::DropDescription AM_ArchiveReceiver::getDropDescription(AM_DragDrop:
     description.insertText = label_;
     if (!isAccepted_) {
         description.message = "'%1' not compatible";
+        if (!misfit_.empty())
+            description.message += ": " + misfit_;
         return description;
     }
     description.message = !isShiftHeld(session) ? "install '%1'"
@@ -221,9 +224,12 @@ void selectAndInstallSoundset(AM_ViewMan& viewMan) {
     auto receiver = std::make_unique<AM_ArchiveReceiver>(viewMan);
     if (!receiver->check({*archive}, {})) {
         const PresetPrompts prompts(viewMan);
-        prompts.tellError("Error During Installation!",
-                          prompts.text("Soundarchive '{archive}' not compatible",
-                                       {{"archive", archive->stem().native()}}));
+        const std::string& reason = receiver->getMisfit();
+        prompts.tellError(
+            "Error During Installation!",
+            prompts.text(reason.empty() ? "Soundarchive '{archive}' not compatible"
+                                        : "Soundarchive '{archive}' not compatible: {reason}",
+                         {{"archive", archive->stem().native()}, {"reason", reason}}));
     } else if (receiver->startInstall()) {
         viewMan.transfers().setArchiveReceiver(std::move(receiver));
     }

@@ -32,6 +32,8 @@ public:
     // False when one isn't made for this plug-in. Only what has passed here is ever worked on, and
     // what would take long to open passes.
     bool check(const Paths& archives, const Paths& folders);
+    // Why it doesn't fit, where that is known.
+    const std::string& getMisfit() const { return misfit_; }
     bool startInstall();
 
 private:
@@ -42,6 +44,7 @@ private:
 
     AM_ViewMan& viewMan_;
     std::string label_;  // of the soundset that was checked last
+    std::string misfit_;
     bool isAccepted_ = false;
     Paths archives_;
     Paths folders_;

@@ -5,6 +5,7 @@
 #include "AM_Files/AM_PersistentThread.h"
 #include "AM_STD/AM_TraceFormat.h"
 #include "Platform/AbandonedFiles.h"
+#include "soundsets/archives/InstallPlan.h"
 
 namespace AM_FileArchive {
 
@@ -75,7 +76,7 @@ private:
             [this](float done) { context_.progress->setProgress(100.0f * done); });
         writer_->stopWhen([this] { return context_.isCancelled(); });
         for (const Entry& entry : reader_->getEntries())
-            if (!isHidden(entry.name))
+            if (!isHidden(entry.name) && !isBackup(entry.name))
                 entry.size == 0 ? addDirectory(entry.name) : addFile(entry.name);
         if (!writer_->close() || !AM_FilesystemSupport::isPresent(partial_))
             failPacking("could not write archive '{}'", archive_);

@@ -4,6 +4,7 @@
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/FolderMap.h"
 #include "AM_STD/AM_TraceFormat.h"
+#include "presets/database/FolderWalk.h"
 #include "soundsets/archives/ThreadContext.h"
 
 #include <algorithm>
@@ -40,11 +41,11 @@ public:
     }
 
     // The receipt counts whole seconds; its own time tells an edit within the last of them.
-    bool hasWritten(const path& file) const {
+    bool hasWritten(const path& name, const path& file) const {
         using namespace std::chrono;
         std::error_code error;
         const auto time = std::filesystem::last_write_time(file, error);
-        if (error || !started_ || time > receiptTime_)
+        if (error || !claims(name) || time > receiptTime_)
             return false;
         const auto second = floor<seconds>(file_clock::to_sys(time)).time_since_epoch().count();
         return second >= *started_ && second <= finished_;
@@ -54,6 +55,11 @@ public:
     bool hasBrought(const path& name, std::uint32_t checksum) const {
         const auto listed = checksums.find(name.native());
         return listed != checksums.end() && listed->second == checksum;
+    }
+
+    // Older receipts don't list what the title has brought.
+    bool claims(const path& name) const {
+        return started_ && (checksums.empty() || checksums.contains(name.native()));
     }
 
     std::optional<std::int64_t> revision;
@@ -68,7 +74,7 @@ private:
 bool isExcludedByName(const path& name) {
     const path extension = name.extension();
     return extension == ".json" || extension == ".plist" || extension == ".xml" ||
-           *name.begin() == "__MACOSX" || isHidden(name);
+           *name.begin() == "__MACOSX" || isHidden(name) || isBackup(name);
 }
 
 // Unless the soundset insists, only those get NKS files who have a folder for them.
@@ -84,7 +90,7 @@ InstallPlan::Action chooseFileAction(Reader& reader, const Entry& entry, const p
                                      const LastInstall& last) {
     if (!AM_FilesystemSupport::isPresent(destination))
         return InstallPlan::Action::add;
-    const bool isOurs = last.hasWritten(destination);
+    const bool isOurs = last.hasWritten(entry.name, destination);
     std::error_code error;
     const bool isSameSize = std::filesystem::file_size(destination, error) == entry.size;
     if (const auto wanted = reader.getChecksum(entry);
@@ -93,16 +99,33 @@ InstallPlan::Action chooseFileAction(Reader& reader, const Entry& entry, const p
     const auto found = checksumOf(destination);
     if (isSameSize && found && found == reader.getChecksum(entry))
         return InstallPlan::Action::none;
-    return isOurs || (found && last.hasBrought(entry.name, *found))
-               ? InstallPlan::Action::replace
-               : InstallPlan::Action::backUpAndReplace;
+    if (isOurs || (found && last.hasBrought(entry.name, *found)))
+        return InstallPlan::Action::replace;
+    return last.claims(entry.name) ? InstallPlan::Action::backUpAndReplace
+                                   : InstallPlan::Action::keep;
+}
+
+bool isWritten(InstallPlan::Action action) {
+    return action != InstallPlan::Action::none && action != InstallPlan::Action::keep;
+}
+
+// Whoever opens an editor waits for the tree of folders.
+void refuseNeedlessFolders(InstallPlan& plan) {
+    constexpr std::ptrdiff_t mostEmptyFolders = 1000;
+    const auto isFolder = [](const InstallPlan::Entry& entry) {
+        return entry.action == InstallPlan::Action::makeFolder;
+    };
+    const auto count = std::ranges::count_if(plan.entries, isFolder);
+    if (count <= mostEmptyFolders)
+        return;
+    std::erase_if(plan.entries, isFolder);
+    plan.refusals.push_back(fmt::format("It holds too many folders ({}).", count));
 }
 
 }  // namespace
 
 bool InstallPlan::hasWork() const {
-    return std::ranges::any_of(entries,
-                               [](const Entry& entry) { return entry.action != Action::none; });
+    return std::ranges::any_of(entries, [](const Entry& entry) { return isWritten(entry.action); });
 }
 
 InstallPlan planInstall(Reader& reader, const ProductNames& plugin) {
@@ -116,6 +139,7 @@ InstallPlan planInstall(Reader& reader, const ProductNames& plugin) {
 
     InstallPlan plan;
     std::vector<Entry> written;
+    std::size_t numTooDeep = 0;
     plan.isNewRevision = last.revision != getRevision(reader);
     plan.checksums = last.checksums;
     for (const Entry& entry : reader.getEntries()) {
@@ -125,27 +149,42 @@ InstallPlan planInstall(Reader& reader, const ProductNames& plugin) {
         if (!place)
             continue;
         const auto& [target, rest] = *place;
+        if (std::distance(rest.begin(), rest.end()) > AM_Presets::FolderWalk::deepestLevel) {
+            ++numTooDeep;
+            continue;
+        }
         if (*entry.name.begin() == "Modules" && !rest.empty())
             plan.moduleNames.insert(*rest.begin());
         const path destination = target / rest;
         if (entry.size > 0) {
             const auto action = chooseFileAction(reader, entry, destination, last);
             plan.entries.push_back({entry.name, destination, action});
-            if (action != InstallPlan::Action::none)
+            if (isWritten(action))
                 written.push_back(entry);
+            plan.bringsUnclaimed |= action == InstallPlan::Action::add && !last.claims(entry.name);
         } else if (!AM_FilesystemSupport::isPresent(destination)) {
             plan.entries.push_back({entry.name, destination, InstallPlan::Action::makeFolder});
         }
     }
+    if (numTooDeep > 0)
+        plan.refusals.push_back(fmt::format("{} files or folders lie too deep.", numTooDeep));
+    refuseNeedlessFolders(plan);
     plan.numBytes = sumSizes(written);
     return plan;
 }
 
-void addChecksums(Reader& reader, InstallPlan& plan) {
+void addChecksums(Reader& reader, InstallPlan& plan, bool ofNewFiles) {
+    using Action = InstallPlan::Action;
     for (const InstallPlan::Entry& planned : plan.entries)
-        if (const Entry* entry = reader.findEntry(planned.name); entry && entry->size > 0)
+        if (const Entry* entry = reader.findEntry(planned.name);
+            entry && entry->size > 0 && planned.action != Action::keep &&
+            (planned.action == Action::add) == ofNewFiles)
             if (const auto checksum = reader.getChecksum(*entry))
                 plan.checksums[entry->name] = *checksum;
+}
+
+bool isBackup(const path& name) {
+    return name.extension().native().starts_with(".bak");
 }
 
 std::int32_t getRevision(const Reader& reader) {

@@ -14,7 +14,8 @@ struct InstallPlan {
         makeFolder,
         add,
         replace,           // a file as an earlier install has left it
-        backUpAndReplace,  // one that the user has made or changed
+        backUpAndReplace,  // one that the user has changed since
+        keep,              // one that this title hasn't brought: the user's, or another maker's
     };
     struct Entry {
         path name;  // in the archive
@@ -25,8 +26,10 @@ struct InstallPlan {
     std::vector<Entry> entries;
     std::set<std::string> moduleNames;  // of the modules that get presets
     bool isNewRevision = true;          // the receipt is of another revision, or missing
+    bool bringsUnclaimed = false;       // new files that the receipt doesn't tell to be ours
     Checksums checksums;                // for the next receipt
     std::uint64_t numBytes = 0;         // of the files that are to be written
+    std::vector<std::string> refusals;  // why entries are left out, a line for each reason
 
     bool hasWork() const;
 };
@@ -34,8 +37,12 @@ struct InstallPlan {
 // Reads the data folder and changes nothing in it. Throws when the soundset names no editions.
 InstallPlan planInstall(Reader& reader, const ProductNames& plugin);
 
-// For the next receipt. Reads all files of a folder, so see first whether there is room for them.
-void addChecksums(Reader& reader, InstallPlan& plan);
+// For the next receipt: those of the new files, or of the others. Reads all of them in a folder, so
+// see first whether there is room.
+void addChecksums(Reader& reader, InstallPlan& plan, bool ofNewFiles);
+
+// "Deep.qpf.bak", as the saver leaves them beside a preset.
+bool isBackup(const path& name);
 
 // 0 when the soundset names none.
 std::int32_t getRevision(const Reader& reader);

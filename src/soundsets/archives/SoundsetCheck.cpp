@@ -5,6 +5,7 @@
 #include "AudioModulesFrame/description/AM_PluginDefinition.h"
 #include "AudioModulesFrame/formats/AM_Parser.h"
 #include "Projects/Vantor/common/ProductRecords.h"
+#include "soundsets/archives/InstallPlan.h"
 
 #include <algorithm>
 
@@ -72,7 +73,23 @@ void SoundsetCheck::checkEntry(const Entry& entry) {
     const auto rule = std::ranges::find(rules, name.begin()->native(), &Rule::contentFolder);
     if (rule == std::end(rules))
         return problem("'{}' file not recognized", name);
+    if (isBackup(name))
+        return manifest("'{}' is a backup and will be left out.", name);
+    checkOwnFolder(name);
     (this->*rule->check)(name);
+}
+
+// An install leaves the customer's own files alone, and those of other soundsets.
+void SoundsetCheck::checkOwnFolder(const path& name) {
+    const std::string title = getTitle(reader_);
+    const auto bearsTitle = [&](const path& part) { return part.native().starts_with(title); };
+    if (reader_.hasUserData("factory_content") || std::ranges::any_of(name, bearsTitle) ||
+        !sharedFolders_.insert(name.parent_path()).second)
+        return;
+    report_.warnings.push_back(
+        AM_STD::formatLogText("'{}' holds files that aren't in a folder named '{}'. Who has others "
+                              "of the same names will not get them.",
+                              name.parent_path(), title));
 }
 
 void SoundsetCheck::checkPreset(const path& name) {

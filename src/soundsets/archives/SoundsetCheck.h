@@ -43,6 +43,7 @@ private:
     void checkNksPreset(const path& name);
     void checkNksPreview(const path& name);
 
+    void checkOwnFolder(const path& name);
     void checkStem(const path& name, std::string_view kind);
     std::optional<std::string> checkProductFolder(const path& name);
     void checkPresetContent(const path& name, std::string_view content, const std::string& product,
@@ -74,6 +75,7 @@ private:
     std::vector<std::string> subProducts_;
     Sounds instruments_;
     Sounds effects_;
+    std::set<path> sharedFolders_;  // of which a warning has been given
 };
 
 }  // namespace AM_FileArchive

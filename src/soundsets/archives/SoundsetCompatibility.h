@@ -7,8 +7,10 @@ struct ProcessDescription;
 
 namespace AM_FileArchive {
 
-// The reason for a refusal goes to the trace. The reader needs no more than its configuration.
-bool isCompatible(const Reader& reader, const ProcessDescription& plugin);
+// The reason for a refusal goes to the trace, and to the caller who wants it. The reader needs no
+// more than its configuration.
+bool isCompatible(const Reader& reader, const ProcessDescription& plugin,
+                  std::string* reason = nullptr);
 
 // "Vantor-1 Pads_NKS_Previews.zip", which holds nothing but previews and has no configuration.
 bool isNksPreviewsArchive(const Reader& reader, std::string_view subProduct);

@@ -58,6 +58,8 @@ public:
                 return;
             if (entry.action == Action::makeFolder)
                 makeFolder(entry.destination);
+            else if (entry.action == Action::keep)
+                context_.keptFiles.push_back(entry.destination);
             else if (entry.action != Action::none)
                 writeFile(entry);
             context_.showSteps(++done, plan.entries.size());
@@ -149,18 +151,18 @@ std::unique_ptr<Reader> openForInstall(const path& source, const ProcessDescript
     if (!reader->open(source))
         throw std::runtime_error(AM_STD::formatLogText(
             "install failed to load archive at path '{}'. {}", source, reader->getLastError()));
-    if (!isCompatible(*reader, process))
+    if (std::string reason; !isCompatible(*reader, process, &reason))
         throw std::runtime_error(
-            AM_STD::formatLogText("Soundarchive '{}' not compatible", source.stem()));
+            AM_STD::formatLogText("Soundarchive '{}' not compatible: {}", source.stem(), reason));
     return reader;
 }
 
-void recordInstall(const Reader& reader, const InstallPlan& plan, std::int64_t started,
-                   InstallThreadContext& context) {
+void recordInstall(const Reader& reader, const InstallPlan& plan, std::int32_t revision,
+                   std::int64_t started, const InstallThreadContext& context) {
     const auto& [maker, product, edition] = context.plugin;
     const auto* version = reader.getUserData<std::uint32_t>("min_product_version");
     if (!writeInstallReceipt({maker, product, edition, version ? *version : 0, getTitle(reader),
-                              getRevision(reader), started, std::time(nullptr), plan.checksums}))
+                              revision, started, std::time(nullptr), plan.checksums}))
         AM_STD::traceFormat("Warning: could not write the receipt of '{}'.", getTitle(reader));
 }
 
@@ -172,8 +174,9 @@ InstallOutcome installSoundset(Reader& reader, InstallThreadContext& context) {
     InstallPlan plan = planInstall(reader, context.plugin);
     context.lastTitle = getTitle(reader);
     context.moduleNames.insert(plan.moduleNames.begin(), plan.moduleNames.end());
-    for (const std::string& refusal : reader.getRefusals())
-        context.countError(refusal);
+    for (const auto& refusals : {reader.getRefusals(), plan.refusals})
+        for (const std::string& refusal : refusals)
+            context.countError(refusal);
 
     const auto lack = plan.entries.empty()
                           ? std::nullopt
@@ -183,16 +186,21 @@ InstallOutcome installSoundset(Reader& reader, InstallThreadContext& context) {
         context.countError(*lack);
         return InstallOutcome::nothingToInstall;
     }
-    addChecksums(reader, plan);
-
     const std::int64_t started = std::time(nullptr);
+    // If this install is cut short, the next one must know the new files for ours.
+    constexpr std::int32_t unfinishedRevision = -1;
+    addChecksums(reader, plan, true);
+    if (plan.bringsUnclaimed)
+        recordInstall(reader, plan, unfinishedRevision, started, context);
+    addChecksums(reader, plan, false);
+
     context.progress->report(fmt::format("installing '{}'", context.lastTitle));
     PlanApplier(reader, context).apply(plan);
     if (context.isCancelled())
         return InstallOutcome::nothingToInstall;
     // Without a change the old receipt stays, since it still tells which files are ours.
     if (plan.hasWork() || plan.isNewRevision)
-        recordInstall(reader, plan, started, context);
+        recordInstall(reader, plan, getRevision(reader), started, context);
     context.progress->report(fmt::format("'{}' installed", context.lastTitle));
 
     if (plan.entries.empty())
@@ -242,6 +250,12 @@ void InstallThreadContext::countError(std::string message) {
         firstError = std::move(message);
 }
 
+void InstallThreadContext::end() {
+    hasEnded_ = true;
+    if (isAbandoned())
+        tellNextEditor();
+}
+
 void installArchives(const Paths& sources, InstallThreadContext& context) {
     AM_STD::setThreadName("com.Tolvane.install-soundarchive");
     context.progress->report("preparing installation");
@@ -260,6 +274,7 @@ void installArchives(const Paths& sources, InstallThreadContext& context) {
         context.database->endInstall(context.isAbandoned() ? AM_Presets::ScanState::interrupted
                                                            : AM_Presets::ScanState::none);
     context.progress->report(describeOutcome(outcome, context));
+    context.end();
 }
 
 }  // namespace AM_FileArchive

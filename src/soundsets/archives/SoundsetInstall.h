@@ -13,7 +13,17 @@ class Database;
 
 namespace AM_FileArchive {
 
-class InstallThreadContext : public ThreadContext {
+// What the user has to hear of an install.
+struct InstallNews {
+    std::optional<path> backupsFolder;  // set when files were moved to a folder in it
+    Paths keptFiles;                    // the user's, which the soundset has other ones for
+    int errorCount = 0;
+    std::string firstError;
+
+    void tell(AM_ViewMan& viewMan) const;
+};
+
+class InstallThreadContext : public ThreadContext, public InstallNews {
 public:
     ProductNames plugin;
     ProcessDescription process;
@@ -24,20 +34,26 @@ public:
     Paths newPresets;
     std::set<std::string> moduleNames;
     std::string lastTitle;
-    std::optional<path> backupsFolder;  // set when files were moved to a folder in it
-    int numWritten = 0;                 // files
-    int errorCount = 0;
-    std::string firstError;
+    int numWritten = 0;  // files
 
     void countError(std::string message);
+    // The worker's last act. Where the editor has gone, the next one tells the news.
+    void end();
 
-    // Tells the user of errors and backups, renews the lists and shows the last soundset.
+    // Tells the news, renews the lists and shows the last soundset.
     void finish(AM_ViewMan& viewMan) override;
     void abandon() override;
+
+private:
+    void tellNextEditor();
+
+    std::atomic<bool> hasEnded_ = false;
+    std::atomic<bool> isTold_ = false;
 };
 
 // Archives or folders; when one can't be opened, none is installed. At every moment each file of
 // the data folder is whole or absent, and a file of the user's is at its place or in the backups.
+// Only what an earlier install of the title has brought goes there; other files of the user's stay.
 void installArchives(const Paths& sources, InstallThreadContext& context);
 
 }  // namespace AM_FileArchive

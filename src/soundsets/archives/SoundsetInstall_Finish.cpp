@@ -9,6 +9,7 @@
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
+#include "presets/lists/UntoldNews.h"
 #include "soundsets/archives/SoundsetInstall.h"
 
 namespace AM_FileArchive {
@@ -42,7 +43,7 @@ void showSoundset(ModulePresetList& list, const std::string& title) {
 
 }  // namespace
 
-void InstallThreadContext::finish(AM_ViewMan& viewMan) {
+void InstallNews::tell(AM_ViewMan& viewMan) const {
     const PresetPrompts prompts(viewMan);
     if (errorCount > 0)
         prompts.tell("Error During Installation!",
@@ -50,9 +51,18 @@ void InstallThreadContext::finish(AM_ViewMan& viewMan) {
                                   "{SystemMessage}",
                                   {{"ErrorCount", std::to_string(errorCount)},
                                    {"SystemMessage", firstError}}));
+    if (!keptFiles.empty())
+        prompts.tell("Installation completed",
+                     prompts.text("Your own files of the same names stay as they are ({count}): "
+                                  "'{filename}'",
+                                  {{"count", std::to_string(keptFiles.size())},
+                                   {"filename", keptFiles.front().native()}}));
     if (backupsFolder)
         tellOfBackups(viewMan, *backupsFolder);
+}
 
+void InstallThreadContext::finish(AM_ViewMan& viewMan) {
+    tell(viewMan);
     if (database)
         announceInstall(*database);
     if (ModulePresetList* list = ModulePresetList::find(viewMan)) {
@@ -68,6 +78,14 @@ void InstallThreadContext::abandon() {
     ThreadContext::abandon();
     if (database)
         database->rescanChangedFolders();  // now, or once the worker is done
+    if (hasEnded_)
+        tellNextEditor();
+}
+
+// The worker may end while the editor goes, so either calls it.
+void InstallThreadContext::tellNextEditor() {
+    if (!isTold_.exchange(true))
+        UntoldNews::add([news = InstallNews(*this)](AM_ViewMan& viewMan) { news.tell(viewMan); });
 }
 
 }  // namespace AM_FileArchive

@@ -31,6 +31,16 @@ void checkSource(VerifyReport& report, VerifyThreadContext& context) {
     check.checkPairing();
 }
 
+// The file that an earlier folder was packed into would be given away for this one.
+void removeOutdatedArchive(VerifyReport& report) {
+    const path archive = AM_FilesystemSupport::withoutTrailingSeparator(report.source) +=
+        ".tolvane-soundset";
+    if (classify(report.source) == Kind::folder && AM_FilesystemSupport::isPresent(archive) &&
+        AM_FilesystemSupport::moveToTrash(archive))
+        report.warnings.push_back(
+            AM_STD::formatLogText("The older '{}' was moved to the trash.", archive.filename()));
+}
+
 // With the line ends that every system's text viewer shows.
 std::string formatReport(const VerifyReport& report) {
     const auto lines = [](const std::vector<std::string>& texts) {
@@ -43,8 +53,10 @@ std::string formatReport(const VerifyReport& report) {
                                     ? "passed."
                                     : fmt::format("reported {} problem(s):\r\n\r\n{}",
                                                   report.errors.size(), lines(report.errors));
-    return AM_STD::formatLogText("verify for path {} {}\r\n\r\nmanifest:\r\n\r\n{}", report.source,
-                                 verdict, lines(report.notes));
+    const std::string warnings =
+        report.warnings.empty() ? "" : "warnings:\r\n\r\n" + lines(report.warnings) + "\r\n";
+    return AM_STD::formatLogText("verify for path {} {}\r\n\r\n{}manifest:\r\n\r\n{}",
+                                 report.source, verdict, warnings, lines(report.notes));
 }
 
 void writeVerifyReport(const VerifyReport& report, VerifyThreadContext& context) {
@@ -54,7 +66,7 @@ void writeVerifyReport(const VerifyReport& report, VerifyThreadContext& context)
     const bool isWritten = AM_Platform::writeFileSafely(file, text);
     if (!isWritten || !context.isQuiet)
         AM_STD::traceText(text);
-    if (isWritten && (context.isVerifyOnly || !report.errors.empty()))
+    if (isWritten && (context.isVerifyOnly || !report.errors.empty() || !report.warnings.empty()))
         context.reportsToShow.push_back(file);
 }
 
@@ -71,13 +83,15 @@ bool verifySoundArchive(const Paths& sources, VerifyThreadContext& context) {
     for (std::size_t i = 0; i < sources.size(); ++i) {
         context.beginItem(i, sources.size());
         context.progress->report(AM_STD::formatLogText("verifying '{}'", sources[i]));
-        VerifyReport report{sources[i], {}, {}};
+        VerifyReport report{sources[i], {}, {}, {}};
         try {
             checkSource(report, context);
         } catch (const std::exception& error) {
             report.errors.push_back(
                 fmt::format("INTERNAL ERROR: verify exception {}", error.what()));
         }
+        if (!context.isVerifyOnly && !report.errors.empty())
+            removeOutdatedArchive(report);
         writeVerifyReport(report, context);
         numProblems += report.errors.size();
     }

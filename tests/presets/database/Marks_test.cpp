@@ -42,6 +42,18 @@ TEST_F(Marks, WaitForAFolderThatIsAwayButDoNotComeBackOnceCleared) {
     EXPECT_FALSE(database->getTagsInRange(idOf("User/Bass/B.qpf")));
 }
 
+TEST_F(Marks, OfADeletedPresetDoNotFallOnTheNextOneOfItsName) {
+    markAll();
+    database.reset();
+    const std::filesystem::path deleted = library.folder / "User/Bass/B.qpf";
+    const std::string text = readText(deleted);
+    remove(deleted);
+    reopen(true);
+    writeText(deleted, text);
+    reopen(true);
+    EXPECT_EQ(rows(), (Texts{"/Local/A.qpf=0", "/User/Bass/B.fxp=8", "/User/Bass/B.qpf"}));
+}
+
 TEST_F(Marks, SurviveAnUpgradeWhoseScanIsCutShort) {
     markAll();
     database.reset();

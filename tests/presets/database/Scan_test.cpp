@@ -1,6 +1,7 @@
 // Start-up and scans: what becomes a row, when a scan runs, and how it stops.
 #include "LibraryTest.h"
 #include "presets/basics/Unfinished.h"
+#include "presets/database/FolderWalk.h"
 
 namespace Scan_test {
 
@@ -63,6 +64,35 @@ TEST_F(Scans, ClearAwayWhatKilledProcessesHaveLeftButNothingOfTheUsers) {
         left.push_back(entry.path().filename());
     EXPECT_THAT(left, testing::UnorderedElementsAreArray(kept));
     EXPECT_THAT(rows(), testing::UnorderedElementsAreArray(listed));
+}
+
+TEST_F(Scans, HostileDepthsAreLeftOut) {
+    std::string nested = "User";
+    for (int level = 0; level < 900; ++level)
+        nested += "/a";
+    library.add(nested + "/Deep.qpf");
+    library.add("User/Near.qpf");
+    reopen();
+    EXPECT_EQ(rows(), Texts{"/User/Near.qpf"});
+    int numLevels = 0;
+    const auto tree = database->folderTree();
+    for (const AM_Presets::FolderNode* node = tree.get(); !node->children.empty();
+         node = &node->children.back())
+        ++numLevels;
+    EXPECT_EQ(numLevels, 1 + AM_Presets::FolderWalk::deepestLevel);
+}
+
+TEST_F(Scans, ARequestedOneWaitsForAnotherProgramsLock) {
+    reopen();
+    library.add("User/New.qpf");
+    std::optional<AM_Sqlite::Transaction> other(AM_Sqlite::openDatabase(library.databaseFile()));
+    database->requestRescan();
+    database->timerCallback();
+    EXPECT_FALSE(database->takeUpdateFailed());
+    other.reset();
+    database->timerCallback();
+    library.tickUntilReady(*database);
+    EXPECT_EQ(rows(), Texts{"/User/New.qpf"});
 }
 
 TEST_F(Scans, DamagedAndOddHeadersKeepWhatCanBeRead) {

@@ -5,6 +5,7 @@
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/LibraryFiles.h"
+#include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetSaving.h"
 #include "presets/lists/PresetTagging.h"
 #include "presets/lists/ShownPresets.h"
@@ -12,6 +13,7 @@
 
 #include <csignal>
 #include <sys/resource.h>
+#include <sys/time.h>
 #include <thread>
 
 namespace Saving_test {
@@ -139,6 +141,33 @@ TEST_F(Saving, OnAFullDiskLeavesFileAndNameAndSaysSo) {
     EXPECT_EQ(readText(path("User/Mine.qpf")), before);
     EXPECT_EQ(filesBelow(path("User")), Texts{"Mine.qpf"});
     EXPECT_EQ(list().current().getCurrentName() + rig.getText("PCore:PFile"), "DeepDeep.qpf");
+}
+
+TEST(PresetFiles, AreCopiedThoughSignalsComeAllTheTime) {
+    const std::filesystem::path file = testFolder() / "Large.qpf";
+    writeText(file, std::string(60'000'000, 'x'));
+    const auto handler = std::signal(SIGALRM, [](int) {});
+    const itimerval often{{0, 200}, {0, 200}}, never{};
+    setitimer(ITIMER_REAL, &often, nullptr);
+    const std::error_code error = PresetFiles::copyItem(file, testFolder() / "Copy.qpf");
+    setitimer(ITIMER_REAL, &never, nullptr);
+    std::signal(SIGALRM, handler);
+    EXPECT_FALSE(error) << error.message();
+}
+
+TEST_F(Saving, WhatIsToBeReplacedStaysWhenTheNewOneCannotCome) {
+    add("User/Deep.qpf", 55);
+    open();
+    const std::string before = readText(path("User/Deep.qpf"));
+    rig.user().press("Replace");
+    {
+        const FullDisk full;
+        drop(dragOf({"Local/Bass/Deep.qpf"}), "User", AM_DragDrop::Key::control);
+    }
+    EXPECT_EQ(boxes(), (Texts{"Preset exists error!", "Can not Copy!"}));
+    EXPECT_EQ(readText(path("User/Deep.qpf")), before);
+    EXPECT_EQ(filesBelow(path("User")), (Texts{"Deep.qpf", "Mine.qpf"}));
+    EXPECT_EQ(in("User"), (Texts{"Deep", "Mine"}));
 }
 
 TEST_F(Saving, NamesAndPlacesStayWhenTheirMarksCannotFollow) {
@@ -269,6 +298,10 @@ TEST_F(Saving, ConvertingPassesOverWhatCannotBeReadAndKeepsTheSound) {
             foreign.push_back(item.data());
     rig.user().press("Replace");
     rig.run([&] { list().saving().convertPresets(foreign); });
+    while (rig.viewMan().prompts().getModal().isWaiting()) {
+        EXPECT_EQ(sound(), 11) << "the host may save its project now";
+        rig.tick();
+    }
     EXPECT_EQ(boxes(), (Texts{"8.qpf already exists", "Preset Conversion"}));
     EXPECT_EQ(std::tuple(sound(), list().current().getCurrentName(), rig.getText("PCore:PFile")),
               std::tuple(11, "Deep", "Deep.qpf"));
@@ -335,7 +368,7 @@ TEST_F(Saving, ANewPresetDoesNotInheritTheMarkOfAMissingNamesake) {
     list().files().renamePreset(record("User/Mine.qpf"), "Renamed");
     add("User/Back.qpf", 1);
     rescan();
-    EXPECT_EQ(in("User"), (Texts{"Back=2", "Mine 2", "Renamed", "Saved"}));
+    EXPECT_EQ(in("User"), names);
 }
 
 TEST_F(Saving, RenamingKeepsMarkSelectionAndCurrentPresetAndNeverOverwrites) {

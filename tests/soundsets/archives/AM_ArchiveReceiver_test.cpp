@@ -143,18 +143,35 @@ TEST_F(ArchiveReceiver, SaysWhatADropWouldDo) {
     waitUntilIdle();
 
     configure({{"main_product", "Other"}, {"title", "Foreign"}});
-    EXPECT_EQ(hover(source), "'Foreign' not compatible");
+    EXPECT_EQ(hover(source),
+              "'Foreign' not compatible: soundset 'Foreign' product Other not compatible with "
+              "product Vantor-1.");
     EXPECT_EQ(drop({archive, source}), AM_DropAction::none);
+}
+
+TEST_F(ArchiveReceiver, NamesTheMistakeInADescription) {
+    const auto reasonFor = [&](const char* config) {
+        writeText(source / "config.json", config);
+        return hover(source);
+    };
+    EXPECT_EQ(reasonFor("{\n\"type\": \"tolvane-soundset\",\n}"),
+              "'Pads' not compatible: 'config.json' has a mistake in line 3 or just above it");
+    EXPECT_EQ(reasonFor(R"({"type": "soundset", "main_product": "Vantor-1"})"),
+              "'Pads' not compatible: 'config.json' has the type 'soundset' in place of "
+              "'tolvane-soundset'");
+    EXPECT_EQ(reasonFor(R"({"type": "tolvane-soundset"})"),
+              "'Pads' not compatible: soundset 'Pads' hasn't required key 'main_product'.");
 }
 
 TEST_F(ArchiveReceiver, AHostileDescriptionTakesNoMemoryWhenItIsDragged) {
     inflate(source / "config.json", 200);
     zip();
     const PeakMemory memory;
-    EXPECT_EQ(hover(archive), "'Pads' not compatible");
-    EXPECT_EQ(hover(source), "'Pads' not compatible");
+    const auto isRefused = testing::StartsWith("'Pads' not compatible");
+    EXPECT_THAT(hover(archive), isRefused);
+    EXPECT_THAT(hover(source), isRefused);
     writeText(source / "config.json", std::string(1'000'000, '['));
-    EXPECT_EQ(hover(source), "'Pads' not compatible");
+    EXPECT_THAT(hover(source), isRefused);
     EXPECT_LT(memory.grownMegabytes(), 40);
 }
 
@@ -274,8 +291,9 @@ TEST_F(ArchiveReceiver, AQuestionOutlastsOtherDragsAndIsSkippedWhenTheEditorClos
     EXPECT_EQ(filesBelow(source), before);
 }
 
-TEST_F(ArchiveReceiver, AnInstallOutlivesItsEditor) {
+TEST_F(ArchiveReceiver, AnInstallOutlivesItsEditorAndTheNextOneTellsOfIt) {
     constexpr std::size_t numPresets = 300;
+    writeText(rig.dataFolder() / "Documentation/Pads.txt", "mine");
     for (std::size_t i = 2; i < numPresets; ++i)
         writeText(source / "Presets/Vantor-1/Pads" / (std::to_string(i) + ".qpf"), preset(""));
     drop({source});
@@ -286,6 +304,8 @@ TEST_F(ArchiveReceiver, AnInstallOutlivesItsEditor) {
         return list().library().isDatabaseReady() && pads &&
                pads->getPresets().size() == numPresets;
     }));
+    EXPECT_TRUE(rig.waitUntil([&] { return !rig.user().messages.empty(); }));
+    EXPECT_EQ(boxes(), Texts{"Installation completed"});
 }
 
 TEST(ArchiveTask, AnAbandonedTaskGetsNoAnswerAndEndsEvenByAnException) {

@@ -25,7 +25,8 @@ protected:
         verifySoundArchive({source}, context);
         std::istringstream text(readText(report));
         Texts problems;
-        for (std::string line; std::getline(text, line) && line != "manifest:\r";)
+        for (std::string line;
+             std::getline(text, line) && line != "manifest:\r" && line != "warnings:\r";)
             if (line != "\r" && !line.starts_with("verify for path"))
                 problems.push_back(line.substr(0, line.size() - 1));
         return problems;
@@ -43,7 +44,7 @@ TEST_F(ArchivePack, AFolderComesBackFromItsArchiveWithoutWhatIsHidden) {
     verifyAndPack(Kind::soundset, {source / ""}, context);
     EXPECT_EQ(message(), "soundset 'Pads' packed");
     EXPECT_EQ(context.progress->getProgress(), 100.0f);
-    EXPECT_THAT(readText(report), testing::HasSubstr(" passed.\r\n\r\nmanifest:\r\n\r\n"));
+    EXPECT_THAT(readText(report), testing::HasSubstr(" passed.\r\n"));
     EXPECT_EQ(std::system(("unzip -tqq '" + archive.string() + "'").c_str()), 0);
 
     const Path other = testFolder() / "Other";
@@ -151,8 +152,23 @@ TEST_F(ArchivePack, PresetsNksPresetsAndPreviewsMustPairUp) {
                                "NKS preset 'Pads/Hot' has no preset counterpart",
                                "NKS preset 'Elsewhere/Warm' has no NKS preview",
                                "NKS preview 'Pads/Warm' has no NKS preset counterpart"}));
+    writeText(archive, "of an older folder");
+    context.isVerifyOnly = false;
     verifyAndPack(Kind::soundset, {source}, context);
     EXPECT_FALSE(exists(archive));
+    EXPECT_THAT(readText(report), testing::HasSubstr("moved to the trash"));
+}
+
+TEST_F(ArchivePack, WarnsOfFilesThatOthersMayHaveToo) {
+    writeText(source / "Tunefiles/a.tun", "x");
+    writeText(source / "Presets/Vantor-1/Pads/Warm.qpf.bak", "older");
+    verifyAndPack(Kind::soundset, {source}, context);
+    EXPECT_THAT(readText(report),
+                testing::HasSubstr(" passed.\r\n\r\nwarnings:\r\n\r\n'Tunefiles' holds files"));
+    const std::unique_ptr<Reader> packed = createReader(archive);
+    ASSERT_TRUE(packed->open(archive));
+    EXPECT_TRUE(packed->findEntry("Tunefiles/a.tun"));
+    EXPECT_FALSE(packed->findEntry("Presets/Vantor-1/Pads/Warm.qpf.bak"));
 }
 
 }  // namespace ArchivePack_test

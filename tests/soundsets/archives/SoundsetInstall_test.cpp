@@ -95,6 +95,32 @@ TEST_F(SoundsetInstall, AFileThatOneUpdateLeftAloneIsNotTheUsersAtTheNext) {
     EXPECT_FALSE(context->backupsFolder);
 }
 
+TEST_F(SoundsetInstall, WhatNoInstallHasBroughtIsTheUsersAndStays) {
+    writeText(pads / "Warm.qpf", "mine");
+    writeText(source / "Presets/Vantor-1/Pads/Cold.qpf.bak", "older");
+    for (const int revision : {1, 2}) {
+        configure({{"revision", revision}});
+        writeText(source / "Presets/Vantor-1/Pads/Cold.qpf", preset(std::to_string(revision)));
+        EXPECT_EQ(install({zip()}), "soundsets installed");
+        EXPECT_EQ(filesBelow(pads),
+                  (Tree{{"Cold.qpf", preset(std::to_string(revision))}, {"Warm.qpf", "mine"}}));
+        EXPECT_EQ(context->keptFiles, AM_FileArchive::Paths{pads / "Warm.qpf"});
+        EXPECT_FALSE(context->backupsFolder);
+    }
+}
+
+TEST_F(SoundsetInstall, HostileFoldersWithoutEndAreLeftOut) {
+    std::string nested = "Presets/Vantor-1/Pads";
+    for (int level = 0; level < 40; ++level)
+        create_directories(source / (nested += "/a"));
+    for (int i = 0; i < 1100; ++i)
+        create_directories(source / "Tunefiles" / std::to_string(i));
+    install({source});
+    EXPECT_EQ(context->errorCount, 2);
+    EXPECT_EQ(filesBelow(pads), filesBelow(source / "Presets/Vantor-1/Pads"));
+    EXPECT_FALSE(exists(data / "Tunefiles") || exists(pads / "a"));
+}
+
 TEST_F(SoundsetInstall, NksContentGoesToThoseWhoHaveAFolderForIt) {
     writeText(source / "NKS Presets/Vantor-1/Pads/Warm.nksf", "preset");
     writeText(source / "NKS Previews/Vantor-1/Pads/Warm.nksf.ogg", "sound");
@@ -139,12 +165,11 @@ TEST_F(SoundsetInstall, HostileNamesReachNothingOutside) {
                     {testFolder() / "x", "evil"},
                     {"Modules", "evil"},
                     {"Documentation/a.txt", "new"}})});
-    EXPECT_EQ(context->errorCount, 3);
+    EXPECT_EQ(context->errorCount, 2);
     EXPECT_THAT(context->firstError, HasSubstr("leads out of it"));
     EXPECT_FALSE(exists(testFolder() / "x"));
     EXPECT_THAT(filesBelow(testFolder() / "Home"),
-                ElementsAre(Pair(HasSubstr("Vantor-1.data/Backups/Y"), "mine"),
-                            Pair("Vantor-1.data/Documentation/a.txt", "new"),
+                ElementsAre(Pair("Vantor-1.data/Documentation/a.txt", "mine"),
                             Pair("Vantor-1.data/Modules/Osc/b.qpf", "mine"),
                             Pair("Vantor-1.data/Receipts/.. .. t.json", testing::_)));
 }
@@ -163,13 +188,13 @@ TEST_F(SoundsetInstall, AHostileArchiveThatUnpacksBeyondReasonWritesNothing) {
     EXPECT_EQ(install({source}), "soundsets installed") << "a folder is as large as it says";
     const std::uintmax_t room = space(data).available;
     EXPECT_THAT(AM_FileArchive::findLackOfRoom(source, room * 2, data / "New/Folder").value_or(""),
-                HasSubstr("the disk has"));
+                HasSubstr("The disk is full"));
 
     const Path endless = source / "Wavetables/Pads/b.wav";
     writeText(endless, "");
     resize_file(endless, room * 2);  // takes no room itself, and minutes to read
     EXPECT_EQ(install({source}), "could not install soundset");
-    EXPECT_THAT(context->firstError, HasSubstr("the disk has"));
+    EXPECT_THAT(context->firstError, HasSubstr("The disk is full"));
 }
 
 TEST_F(SoundsetInstall, ACancelledInstallEndsWithinAFileAndTheNextOneCompletesIt) {
@@ -185,9 +210,15 @@ TEST_F(SoundsetInstall, ACancelledInstallEndsWithinAFileAndTheNextOneCompletesIt
     user.join();
     EXPECT_EQ(context->progress->getMessage(), "installation cancelled");
     EXPECT_EQ(context->errorCount, 0);
-    EXPECT_FALSE(exists(partial) || exists(data / "Wavetables/Pads/a.wav") || exists(receipt));
+    EXPECT_FALSE(exists(partial) || exists(data / "Wavetables/Pads/a.wav"));
+    EXPECT_TRUE(exists(pads / "Cold.qpf"));
+
+    configure({{"revision", 2}});
+    writeText(source / "Presets/Vantor-1/Pads/Cold.qpf", preset("colder"));
     EXPECT_EQ(install({source}), "soundsets installed");
     EXPECT_EQ(file_size(data / "Wavetables/Pads/a.wav"), file_size(large));
+    EXPECT_EQ(filesBelow(pads), filesBelow(source / "Presets/Vantor-1/Pads"));
+    EXPECT_FALSE(context->backupsFolder) << "of a file that nobody has changed";
 }
 
 TEST_F(SoundsetInstall, AKilledInstallLeavesWholeFilesAndTheNextOneCompletesIt) {

@@ -108,7 +108,7 @@ void AM_View_PresetInspector::setTag(TagID tag, bool isSet) {
 
 void AM_View_PresetInspector::createSearchFromTags() {
     ModulePresetList& list = *getList();
-    AM_Presets::Database* database = list.library().getDatabase(LibraryDatabase::Access::write);
+    AM_Presets::Database* database = list.library().awaitWritingOrTell();
     if (!database || !list.current().getCurrentID())
         return;
     const auto search = std::make_shared<AM_Presets::SearchItem>();

@@ -4,6 +4,7 @@
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/LibraryFiles.h"
 #include "presets/lists/PresetLoading.h"
 #include "presets/lists/PresetSaving.h"
 #include "presets/lists/PresetTagging.h"
@@ -77,6 +78,24 @@ TEST_F(Kept, ASavedSoundIsListedThoughAnotherProgramHoldsTheLibrary) {
             open();
         EXPECT_TRUE(rig.waitUntil([&] { return std::ranges::count(in("User"), name) == 1; }));
     }
+}
+
+TEST_F(Kept, ARenameWaitsAsideForAnotherProgram) {
+    browse();
+    list().tags().addPathsToFavourite({path("User/Mine.qpf")}, 3);
+    std::optional<AM_Sqlite::Transaction> other(
+        AM_Sqlite::openDatabase(list().library().shareDatabase()->file()));
+    rig.run([&] { list().files().renamePreset(record("User/Mine.qpf"), "Yours"); });
+    rig.run([&] { folder("Local/Bass").rename("Low"); });
+    EXPECT_EQ(rig.viewMan().prompts().getModal().getNumWaiting(), 2);
+    rig.tick();
+    EXPECT_TRUE(exists(path("User/Mine.qpf")) && exists(path("Local/Bass")));
+
+    other.reset();
+    ASSERT_TRUE(rig.waitUntil([&] { return !rig.viewMan().prompts().getModal().isWaiting(); }));
+    EXPECT_EQ(in("User"), Texts{"Yours=3"});
+    EXPECT_EQ(in("Local/Low"), (Texts{"Deep", "Wire"}));
+    EXPECT_EQ(boxes(), Texts());
 }
 
 TEST_F(Kept, QuickSaveAsksUnlessItKnowsTheFileOfTheCurrentPreset) {
