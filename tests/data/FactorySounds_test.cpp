@@ -9,6 +9,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <regex>
+#include <set>
 
 namespace FactorySounds_test {
 
@@ -72,6 +73,36 @@ TEST_P(FactorySounds, AreInTuneEquallyLoudAndSilentBeforeTheFirstKey) {
         if (name.starts_with("Basses/")) {
             EXPECT_GT(report.lowestPitch, 60.0);  // small speakers play no less
         }
+    }
+}
+
+// The oscillators run freely: where two have nearly one pitch, chance would decide what cancels.
+TEST_P(FactorySounds, PlaySameKeysAlikeInBassesAndKeys) {
+    // These live from voices out of tune, a rotating speaker, or a wobbling filter.
+    const std::set<std::string> moving = {"Slow Beating", "Wobble Board", "Five Abreast",
+                                          "Undertow",     "Smoky Club",   "Attic Upright"};
+    for (const std::string& name : listSounds(folder)) {
+        const fs::path file = folder / (name + ".qpf");
+        const std::string categories =
+            readPresetMeta(readText(file)).texts[size_t(MetaText::categories)].value_or("");
+        if ((name != "default" && !categories.starts_with("Bass") &&
+             !categories.starts_with("Keys")) ||
+            moving.contains(file.stem()))
+            continue;
+        EditionPlayer player(GetParam().edition, sampleRate);
+        ASSERT_TRUE(player.engine.loadPreset(file));
+        player.engine.resetForHost();
+        std::vector<double> levels(12);
+        for (double& level : levels) {
+            player.render(1.337);
+            player.outputs[0].clear();
+            player.outputs[1].clear();
+            player.play({{0.0, 0.5, 48}});
+            player.render(0.5);
+            level = Measure::toDecibels(
+                std::hypot(Measure::rms(player.outputs[0]), Measure::rms(player.outputs[1])));
+        }
+        EXPECT_LT(std::ranges::max(levels) - std::ranges::min(levels), 2.0) << name;
     }
 }
 

@@ -13,9 +13,7 @@ struct AM_Message_SleepyMode {
     static constexpr uint32_t number = 194;
     bool isSleepy;
 };
-
-enum class VoiceIdleness : uint32_t { sounding, silent, longSilent };
 struct AM_Message_VoiceIdle {
     static constexpr uint32_t number = 195;
-    VoiceIdleness idleness;
+    bool isIdle;
 };

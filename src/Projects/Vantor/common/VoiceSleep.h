@@ -5,8 +5,8 @@
 
 #include <atomic>
 
-// In the sleepy mode it sleeps as soon as it has fallen silent, else once it has been for a while:
-// the oscillators keep time, so nobody can tell.
+// It sleeps as soon as it has fallen silent, but only in the sleepy mode: the filter of a sleeper
+// loses touch with the oscillators, and the next note may begin with a thump or a tick.
 // Each of its modules keeps one of these and passes it all messages, on any thread.
 class VoiceSleep {
 public:
@@ -14,17 +14,15 @@ public:
         if (const auto* mode = message.as<AM_Message_SleepyMode>())
             isSleepy_ = mode->isSleepy;
         else if (const auto* voice = message.as<AM_Message_VoiceIdle>())
-            idleness_ = voice->idleness;
+            isIdle_ = voice->isIdle;
     }
-    void wake() { idleness_ = VoiceIdleness::sounding; }
+    void wake() { isIdle_ = false; }
 
     bool isAsleep() const {
-        const VoiceIdleness idleness = idleness_.load(std::memory_order_relaxed);
-        return idleness == VoiceIdleness::longSilent ||
-               (idleness == VoiceIdleness::silent && isSleepy_.load(std::memory_order_relaxed));
+        return isIdle_.load(std::memory_order_relaxed) && isSleepy_.load(std::memory_order_relaxed);
     }
 
 private:
     std::atomic<bool> isSleepy_{false};
-    std::atomic<VoiceIdleness> idleness_{VoiceIdleness::sounding};
+    std::atomic<bool> isIdle_{false};
 };

@@ -92,8 +92,9 @@ struct Vantor_Envelope::Voice {
     BasicSampleDelay<Inputs> inputs{inputMemory.data(), inputRingSize};
     uint32_t numSteadyInputs = 0;  // how many of the newest are known to be alike
 
-    uint32_t silentSubBlocks = 0;
-    VoiceIdleness idleness = VoiceIdleness::silent;
+    static constexpr uint32_t patience = 10;
+    uint32_t silentSubBlocks = 0;  // up to `patience`
+    bool isIdle() const { return silentSubBlocks == patience; }
 
     // What a and b were made for
     float position = -1.0f;
@@ -347,10 +348,10 @@ void Vantor_Envelope::reset() {
         voice.inputs.clear();
         voice.inputs.set(inputDelay);
         voice.numSteadyInputs = 0;
-        voice.idleness = VoiceIdleness::sounding;
+        voice.silentSubBlocks = 0;
     });
     if (isForAmplifier_ && silenceReport_ == SilenceReport::broadcast)
-        sendMessage(AM_TYPE_AudioObject, AM_Message_VoiceIdle{VoiceIdleness::sounding});
+        sendMessage(AM_TYPE_AudioObject, AM_Message_VoiceIdle{false});
 }
 
 ProcessFunction Vantor_Envelope::getProcessFunction(globalData&) {
@@ -411,25 +412,15 @@ void Vantor_Envelope::render(uint32_t first, uint32_t count, circuitModule& reco
 }
 
 void Vantor_Envelope::reportSilence(Voice& voice, uint32_t numSubBlocks, circuitModule& record) {
-    constexpr uint32_t patience = 10;    // sub-blocks
-    constexpr float longSilence = 5.0f;  // seconds
-    const VoiceIdleness before = voice.idleness;
-    if (voice.stage == Stage::release && voice.level < silenceThreshold_) {
-        const auto longest =
-            static_cast<uint32_t>(longSilence * globals_->sampleRate) / AM_SIZE_SUBBLOCK;
-        voice.silentSubBlocks = std::min(voice.silentSubBlocks + numSubBlocks, longest);
-        if (voice.silentSubBlocks == longest)
-            voice.idleness = VoiceIdleness::longSilent;
-        else if (voice.silentSubBlocks >= patience)
-            voice.idleness = VoiceIdleness::silent;
-    } else {
+    const bool wasIdle = voice.isIdle();
+    if (voice.stage == Stage::release && voice.level < silenceThreshold_)
+        voice.silentSubBlocks = std::min(voice.silentSubBlocks + numSubBlocks, Voice::patience);
+    else
         voice.silentSubBlocks = 0;
-        voice.idleness = VoiceIdleness::sounding;
-    }
     if (silenceReport_ == SilenceReport::endsVoice) {
-        if (voice.idleness != VoiceIdleness::sounding)
+        if (voice.isIdle())
             record.flags |= circuitModule::ended;
-    } else if (voice.idleness != before) {
-        sendMessage(AM_TYPE_AudioObject, AM_Message_VoiceIdle{voice.idleness});
+    } else if (voice.isIdle() != wasIdle) {
+        sendMessage(AM_TYPE_AudioObject, AM_Message_VoiceIdle{voice.isIdle()});
     }
 }

@@ -226,26 +226,19 @@ TEST(Vantor_VCF, RecoversFromWhatIsNoNumber) {
 }
 
 TEST(Vantor_VCF, IdleVoicesSleep) {
-    struct Case {
-        bool isSleepy;
-        VoiceIdleness idleness;
-        bool sleeps;
-    };
-    for (const auto& [isSleepy, idleness, sleeps] :
-         {Case{true, VoiceIdleness::silent, true}, Case{false, VoiceIdleness::silent, false},
-          Case{false, VoiceIdleness::longSilent, true}}) {
-        SCOPED_TRACE(testing::Message() << isSleepy << sleeps);
+    for (const bool isSleepy : {false, true}) {
+        SCOPED_TRACE(isSleepy);
         Filter filter;
         filter.harness.setInput(RenderHarness::oscillatorA, makeSaw(0.005));
         filter.harness.render(0.1);
         filter.module.receiveMessage(nullptr, AM_Message_SleepyMode{isSleepy});
-        filter.module.receiveMessage(nullptr, AM_Message_VoiceIdle{idleness});
+        filter.module.receiveMessage(nullptr, AM_Message_VoiceIdle{true});
         const size_t asleep = filter.getOutput().size();
         filter.harness.play({{.start = 0.1, .length = 0.2}});
         filter.harness.render(0.3);
         const auto unamplified = filter.getOutput(filterOutput).subspan(asleep);
         EXPECT_GT(Measure::peak(unamplified.first(8)), 0.1);
-        EXPECT_EQ(Measure::peak(unamplified.subspan(8, 56)) == 0.0, sleeps);
+        EXPECT_EQ(Measure::peak(unamplified.subspan(8, 56)) == 0.0, isSleepy);
         EXPECT_EQ(Measure::peak(filter.getOutput().subspan(asleep, 4800)), 0.0);
         EXPECT_GT(Measure::rms(filter.getOutput().last(4800)), 0.1);  // the note woke it
     }

@@ -150,8 +150,7 @@ public:
     explicit Listener(AM_AudioMan* owner) : AM_AudioObject(owner, "Listen: Listener") {}
     void receiveMessage(AM_Object* sender, AM_Message message) override {
         if (const auto* voice = message.as<AM_Message_VoiceIdle>())
-            heard +=
-                std::array{"active ", "idle ", "asleep "}.at(static_cast<size_t>(voice->idleness));
+            heard += voice->isIdle ? "idle " : "active ";
         AM_AudioObject::receiveMessage(sender, message);
     }
     std::string heard;
@@ -168,8 +167,6 @@ TEST(Envelope, TellsWhenTheVoiceHasFallenSilent) {
     EXPECT_EQ(listener.heard, "active idle ");  // the first word comes with the reset
     harness.render(1.0);
     EXPECT_EQ(listener.heard, "active idle active idle ");
-    harness.render(5.0);
-    EXPECT_EQ(listener.heard, "active idle active idle asleep ");
 
     // In a voice circuit the voice itself ends.
     envelope.setSilenceReport(Vantor_Envelope::SilenceReport::endsVoice, 0.001f);
@@ -177,7 +174,7 @@ TEST(Envelope, TellsWhenTheVoiceHasFallenSilent) {
     circuitModule record = AM_CircuitObject::makeRecord(envelope, globals);
     record.routine(0, 4, record, globals);
     EXPECT_TRUE(record.flags & circuitModule::ended);
-    EXPECT_EQ(listener.heard, "active idle active idle asleep ");
+    EXPECT_EQ(listener.heard, "active idle active idle ");
 }
 
 }  // namespace Vantor_Envelope_test

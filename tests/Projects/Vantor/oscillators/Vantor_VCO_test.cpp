@@ -266,9 +266,9 @@ TEST(MonophonicOscillators, OscillatorBModulatesItselfAndTheOther) {
 TEST(MonophonicOscillators, SleepOnceTheVoiceIsIdle) {
     Oscillators oscillators(Edition::mono, 48000.0);
     oscillators.play(channelA, 60, 0.1);
-    const auto render = [&](VoiceIdleness idleness) {
+    const auto render = [&](bool isIdle) {
         oscillators.module.receiveMessage(nullptr, AM_Message_SleepyMode{true});
-        oscillators.module.receiveMessage(nullptr, AM_Message_VoiceIdle{idleness});
+        oscillators.module.receiveMessage(nullptr, AM_Message_VoiceIdle{isIdle});
         oscillators.harness.render(0.01);
         const std::vector<float>& signal = oscillators.harness.getChannel(channelA);
         uint32_t written = 0;
@@ -276,8 +276,8 @@ TEST(MonophonicOscillators, SleepOnceTheVoiceIsIdle) {
             written += signal[i] != signal[i - 64];
         return written;
     };
-    EXPECT_LE(render(VoiceIdleness::silent), 8u);
-    EXPECT_GT(render(VoiceIdleness::sounding), 60u);
+    EXPECT_LE(render(true), 8u);
+    EXPECT_GT(render(false), 60u);
 }
 
 // Nobody can tell from the next note how long the silence before it has lasted.
@@ -285,14 +285,15 @@ TEST(MonophonicOscillators, KeepTimeInTheirSleep) {
     std::vector<float> signals[2][2];
     for (const bool sleeps : {false, true}) {
         Oscillators oscillators(Edition::mono, 48000.0);
-        const auto render = [&](VoiceIdleness idleness, double seconds) {
-            oscillators.module.receiveMessage(nullptr, AM_Message_VoiceIdle{idleness});
+        oscillators.module.receiveMessage(nullptr, AM_Message_SleepyMode{sleeps});
+        const auto render = [&](bool isIdle, double seconds) {
+            oscillators.module.receiveMessage(nullptr, AM_Message_VoiceIdle{isIdle});
             oscillators.harness.render(seconds);
         };
         oscillators.harness.set(oscillators.b, "LowFrq", 1);
         oscillators.play(channelA, 60, 0.1);
-        render(sleeps ? VoiceIdleness::longSilent : VoiceIdleness::sounding, 3.0);
-        render(VoiceIdleness::sounding, 0.1);
+        render(true, 3.0);
+        render(false, 0.1);
         for (const int32_t channel : {channelA, channelB}) {
             const std::vector<float>& signal = oscillators.harness.getChannel(channel);
             signals[sleeps][channel == channelB].assign(signal.end() - 2400, signal.end());
