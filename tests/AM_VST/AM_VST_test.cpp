@@ -86,6 +86,8 @@ TEST(Vst2, PlaysNotesInTimeAndInTune) {
 
 TEST(Vst2, GivesEveryChannelItsOwnSignal) {
     Vst2Instance instance(getLibrary("Vantor-1M"));
+    ASSERT_TRUE(
+        instance.loadState("#cm=Out\nOut2=1\nOut3=2\nOut4=3\nOut5=4\nOut6=5\nOut7=6\nOut8=7\n"));
     instance.activate(sampleRate, 256);
     instance.midi(0, 0x90, 57, 100);
     const auto sound = play(instance, 0.5);
@@ -96,7 +98,9 @@ TEST(Vst2, GivesEveryChannelItsOwnSignal) {
 
 TEST(Vst2, HandsGateAndPitchFromItsInputsToTheEngine) {
     Vst2Instance instance(getLibrary("Vantor-1M"));
-    ASSERT_TRUE(instance.loadState("#cm=In\nGate=1\nPitch=2\n#cm=PitchAD\nScale=100\n"));
+    ASSERT_TRUE(
+        instance.loadState("#cm=In\nGate=1\nPitch=2\n#cm=PitchAD\nScale=100\n"
+                           "#cm=Out\nOut4=3\n"));
     instance.activate(sampleRate, 256);
     const auto hearPitch = [&] {
         constexpr size_t oscillatorA = 3;

@@ -1,6 +1,7 @@
 // What a new player reaches for on every page, with nothing set up beforehand.
 #include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/iPresetList.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "Platform/AM_Input.h"
 #include "ShippedSkin.h"
 #include "support/EditionPlayer.h"
@@ -132,5 +133,29 @@ TEST_P(FirstSteps, RandomizingIsOneStepBackForTheWholeSound) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Editions, FirstSteps, testing::ValuesIn(skinCases));
+
+TEST(Routing, OneClickKeepsTheCablesWhileSoundsChange) {
+    EditorRig rig(EditorRig::shippedSkin, {.edition = Edition::vantor1M});
+    rig.click("Text Routing");
+    const auto loadPluggedSound = [&] {
+        rig.player().engine.setStateInfo("#cm=VCF\nCutoff=12\n#cm=In\nGate=2\n#cm=Out\nOut3=4\n",
+                                         LoadMode::preset);
+        rig.render();
+        EXPECT_EQ(rig.get("VCF:Cutoff"), 12.0f);
+    };
+    const float silent = rig.get("Out:Out3");
+    rig.click("Lock cables");
+    EXPECT_TRUE(rig.isPictureCurrent());
+    showPicture(rig, "cables-locked");
+    loadPluggedSound();
+    EXPECT_EQ(rig.get("Out:Out3"), silent);
+    EXPECT_EQ(rig.get("In:Gate"), -1.0f);
+
+    rig.wait(500);
+    rig.click("Lock cables");
+    loadPluggedSound();
+    EXPECT_EQ(rig.get("Out:Out3"), 4.0f);
+    EXPECT_EQ(rig.get("In:Gate"), 2.0f);
+}
 
 }  // namespace FirstSteps_test

@@ -24,12 +24,6 @@ using MenuParameters = std::span<const ParamInfo* const>;
 constexpr std::size_t mostMenuParameters = 20;
 constexpr uint32_t wheelRasterIndex = 1;
 
-bool isLockable(const ParamInfo* parameter) {
-    return parameter && parameter->kind != ParamKind::meter &&
-           !parameter->hasFlag(ParamFlag::instanceSetting | ParamFlag::readOnly |
-                               ParamFlag::hidden);
-}
-
 bool isLocked(const ParamInfo* parameter) {
     return isLockable(parameter) && parameter->hasFlag(ParamFlag::locked);
 }

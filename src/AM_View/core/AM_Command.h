@@ -40,6 +40,7 @@ enum class AM_Command : uint32_t {
     showDirectory = makeCommandCode("pbSD"),
     showSearch = makeCommandCode("pbSS"),
     submitPreset = makeCommandCode("_pst"),
+    lockPane = makeCommandCode("lckP"),  // that of the button
 };
 
 struct AM_CommandName {

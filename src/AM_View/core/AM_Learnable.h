@@ -1,4 +1,5 @@
-// Which parameters the editor offers for a MIDI controller, and which controllers move them.
+// Which parameters the editor offers for a MIDI controller or a lock, and which controllers move
+// them.
 #pragma once
 
 #include "AM_View/core/AM_Port.h"
@@ -10,6 +11,13 @@ inline bool isLearnable(const ParamInfo* parameter) {
     return parameter && (PortKind::of(*parameter) & learnableKinds) &&
            !parameter->hasFlag(ParamFlag::readOnly | ParamFlag::hidden | ParamFlag::noMidiLearn) &&
            parameter->minValue != parameter->maxValue;
+}
+
+// Whether preset loads may be told to leave it alone.
+inline bool isLockable(const ParamInfo* parameter) {
+    return parameter && parameter->kind != ParamKind::meter &&
+           !parameter->hasFlag(ParamFlag::instanceSetting | ParamFlag::readOnly |
+                               ParamFlag::hidden);
 }
 
 // False for a controller that moves whatever was touched last.

@@ -29,6 +29,7 @@ constexpr AM_CommandName commandNames[] = {
     {AM_Command::showDirectory, "preset browser - show directory"},
     {AM_Command::showSearch, "preset browser - show search"},
     {AM_Command::submitPreset, "submit to Tolvane"},
+    {AM_Command::lockPane, "lock all on this pane"},
 };
 
 }  // namespace

@@ -148,7 +148,9 @@ void AM_ChannelSettings::setStereo(const globalData& globals) {
 }
 
 void AM_ChannelSettings::setDirect(const globalData& globals,
-                                   const std::array<uint32_t, maximumChannels>& outputs) {
+                                   const std::array<uint32_t, maximumChannels>& outputs,
+                                   std::bitset<maximumChannels> voltages) {
+    voltageOutputs = voltages;
     for (int channel = 0; channel < numChannels; ++channel) {
         inputMap[channel] = globals.inputs[channel] ? channel : none;
         outputMap[channel] =

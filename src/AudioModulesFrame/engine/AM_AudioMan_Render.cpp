@@ -130,7 +130,7 @@ bool AM_AudioMan::chooseLatency(int32_t samples) {
 
 void AM_AudioMan::chooseChannels() {
     if (directRouting_)
-        channels_.setDirect(*globals_, renderer_.outputMap);
+        channels_.setDirect(*globals_, renderer_.outputMap, renderer_.voltageOutputs);
     else if (description_.channelsPerBus > 2)
         channels_.update(*globals_);
     else
@@ -242,8 +242,10 @@ void AM_AudioMan::deliverOutputs(int32_t samples) {
             for (size_t i = 0; i < chunk.size(); ++i)
                 chunk[i] += soundOrSilence(right[i]);
         }
-        for (int32_t i = 0; i < int32_t{AM_SIZE_BUFFER}; ++i)
-            chunk[i] *= masterGain_ + masterGainStep_ * static_cast<float>(i);
+        if (!channels_.voltageOutputs[static_cast<size_t>(output)]) {
+            for (int32_t i = 0; i < int32_t{AM_SIZE_BUFFER}; ++i)
+                chunk[i] *= masterGain_ + masterGainStep_ * static_cast<float>(i);
+        }
         stream_.deliver(output, host, chunk.data(), samples);
     }
     masterGain_ += masterGainStep_ * static_cast<float>(samples);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <functional>
 
@@ -35,6 +36,8 @@ public:
     // For each host output the scratch channel that it takes.
     std::array<uint32_t, maximumChannels> outputMap{0, 1, 2,  3,  4,  5,  6,  7,
                                                     8, 9, 10, 11, 12, 13, 14, 15};
+    // The host outputs that carry control voltages: the output level is for sound alone.
+    std::bitset<maximumChannels> voltageOutputs;
 
 private:
     static float* findOutput(const globalData& globals, int channel);

@@ -42,6 +42,15 @@ void writeSignalInputs(Panel& page) {
     }
 }
 
+// The next sound leaves what is locked as it is.
+void writeLockButton(Panel& cables) {
+    const Box box{440, 72, 144, rowHeight};
+    Control button = cables.pushButton(box, "Lock cables");
+    button.set({{"help", "Next sounds keep the cables"}});
+    setCommand(button, "lckP");
+    cables.label(box, "Lock inputs and outputs", {Palette::text});
+}
+
 struct ControlInput {
     std::string_view title;
     std::string_view source;
@@ -49,27 +58,31 @@ struct ControlInput {
     std::string_view purpose;
     Fader first;
     Fader second;
+    std::string_view furtherLine = {};
 };
 
 void writeControlInputs(Panel& page) {
     const Fader threshold{"Trig", "Threshold"};
     const Fader hysteresis{"Hist", "Hysteresis"};
     const ControlInput inputs[] = {
-        {"Gate input", "In:Gate", "GateAD:", "Holds a note while it is above the threshold",
+        {"Gate input", "In:Gate", "GateAD:", "Plays a note while it is above the threshold",
          threshold, hysteresis},
         {"Trigger input", "In:Trig", "TrigAD:", "Starts the envelopes again", threshold,
          hysteresis},
         {"Pitch input",
          "In:Pitch",
          "PitchAD:",
-         "Plays the oscillators",
+         "0.1 an octave: Scale 200; 0.2: 100; 1.0: 20",
          {"Offset", "Offset"},
-         {"Scale", "Scale"}}};
+         {"Scale", "Scale"},
+         "From the output Pitch: Scale 64, Offset 20"}};
     double top = 208;
-    for (const auto& [title, source, module, purpose, first, second] : inputs) {
+    for (const auto& [title, source, module, purpose, first, second, furtherLine] : inputs) {
         Panel panel = page.panel(title, {8, top, 592, 128}, Palette::gold);
         writeInputChoice(panel, top + 48, source, "Source");
-        panel.label({104, top + 80, 240, lineHeight}, purpose, captionStyle);
+        panel.label({24, top + 80, 336, lineHeight}, purpose, captionStyle);
+        if (!furtherLine.empty())
+            panel.label({24, top + 96, 336, lineHeight}, furtherLine, captionStyle);
         panel.knobs({{{360, top + 16}, 64, module + first.parameter, first.caption, Sweep::fromTop},
                      {{440, top + 16}, 64, module + second.parameter, second.caption},
                      {{520, top + 16}, 64, module + "Cutoff", "Response"}});
@@ -116,9 +129,11 @@ void writeOutputs(Panel& page) {
 }  // namespace
 
 void writeRoutingPage(Panel& page, const Design& design) {
-    writeSignalInputs(page);
-    writeControlInputs(page);
-    writeOutputs(page);
+    Panel cables = page.pane("Cables", {8, 64, 1184, 544});
+    writeSignalInputs(cables);
+    writeControlInputs(cables);
+    writeOutputs(cables);
+    writeLockButton(cables);
     page.flowMark({604, 276});
 
     Panel circuit = page.panel("Circuit", {608, 496, 312, 112}, page.hue());

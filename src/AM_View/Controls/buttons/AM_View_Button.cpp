@@ -6,6 +6,7 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
+#include "AM_View/core/AM_Learnable.h"
 #include "AM_View/core/AM_ViewCommands.h"
 #include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/core/AM_ViewMan.h"
@@ -152,11 +153,29 @@ bool AM_View_Button::mouseDown(vec2 point, unsigned modifiers) {
         setTimerEnabled(true);
     }
     const AM_ControlRef<> self(this);
-    if (command != AM_Command::none)
+    if (command == AM_Command::lockPane)
+        lockPane();
+    else if (command != AM_Command::none)
         viewMan().commands().executeCommand(command);
     if (self)
         executeButtonActions();
     return tracks;
+}
+
+// Locks all that stands on the button's pane, or unlocks it if all of it is locked.
+void AM_View_Button::lockPane() {
+    std::vector<const ParamInfo*> parameters;
+    getParentControl()->forEachControl([&](const AM_ViewControl& control) {
+        for (const AM_Port& port : control.getPorts()) {
+            if (isLockable(port.parameter))
+                parameters.push_back(port.parameter);
+        }
+    });
+    const bool locks = !std::ranges::all_of(parameters, [](const ParamInfo* parameter) {
+        return parameter->hasFlag(ParamFlag::locked);
+    });
+    for (const ParamInfo* const parameter : parameters)
+        viewInterface().lockParameter(*parameter, locks);
 }
 
 void AM_View_Button::toggle() {

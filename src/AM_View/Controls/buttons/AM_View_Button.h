@@ -67,6 +67,7 @@ private:
     void setClientPane(AM_ViewControl* pane);
     void updateClientPane();
     void sendStateMessage();
+    void lockPane();
 
     void showContextMenu(vec2 point, unsigned modifiers);
     std::vector<SettingEntry> listSettings();

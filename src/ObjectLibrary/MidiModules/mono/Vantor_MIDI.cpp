@@ -12,6 +12,7 @@
 #include "ObjectLibrary/MidiModules/signals/PitchWheelRange.h"
 
 #include <iterator>
+#include <utility>
 
 namespace {
 
@@ -181,6 +182,8 @@ void Vantor_MIDI::initialize() {
     pitchWheelLane_ = findLane("PitchWheel", "PitchW");
     modWheelLane_ = findLane("ModWheel", "ModWhl");
     keyboardClockID_ = getOwner()->getModuleIndex("KCLK");
+    if (const ParamInfo* input = getOwner()->findParameter("In", "Pitch"))
+        pitchInput_ = input->ParamID;
 }
 
 void Vantor_MIDI::reset() {
@@ -188,6 +191,7 @@ void Vantor_MIDI::reset() {
     lastNoteOffset_ = 0;
     voice_ = MonoVoice();
     hasKeyToRepeat_ = false;
+    isGateInputOpen_ = false;
     pressure_ = pressureTarget_ = 0.0f;
     modWheelLower_ = {getParameterMemory()[modWheelLowerLimit]};
     modWheelUpper_ = {getParameterMemory()[modWheelUpperLimit]};
@@ -223,6 +227,8 @@ void Vantor_MIDI::process(uint32_t first, uint32_t count, circuitModule& record,
     screen_.pitchWheelReading = 100.0f * lanes.pitchWheel[start];
 
     followSwitches();
+    if (isOn(droneMode))
+        releasePitch();
     voice_.prepare(record.value(glide), record.value(glideSaturation), globals);
     // The limits go a quarter of their way in each call, which takes the clicks out of them.
     modWheelLower_.setTarget(record.value(modWheelLowerLimit), numSamples);
@@ -247,7 +253,11 @@ void Vantor_MIDI::writeValues(uint32_t index, const Lanes& lanes, const circuitM
         .triggersAlways = record.integer(triggerMode) != 0,
         .glidesWhenTied = record.integer(glideMode) != 0,
     };
-    voice_.advance(findTargetPitch(), settings, lanes.triggerInput[index] >= 1.0f);
+    const bool isStruck =
+        isStruckByGate(lanes.gateInput[index] > 0.0f) || lanes.triggerInput[index] >= 1.0f;
+    if (isStruck)
+        releasePitch();
+    voice_.advance(findTargetPitch(), settings, isStruck);
 
     const float wheel = lanes.pitchWheel[index];
     const float bend =
@@ -266,6 +276,25 @@ void Vantor_MIDI::writeValues(uint32_t index, const Lanes& lanes, const circuitM
     modWheelUpper_.current += modWheelUpper_.increment;
     const float range = modWheelUpper_.current - modWheelLower_.current;
     lanes.modWheel[index] = 0.01f * (modWheelLower_.current + range * lanes.modWheel[index]);
+}
+
+// An outside gate that opens is like a key that goes down.
+bool Vantor_MIDI::isStruckByGate(bool isOpen) {
+    const bool wasOpen = std::exchange(isGateInputOpen_, isOpen);
+    return isOpen && !wasOpen && (voice_.getGate() == 0.0f || isOn(triggerMode));
+}
+
+// An outside pitch counts from the key that is held. Without one it counts from the key with which
+// an instance starts, so that a project sounds the same when it is opened again.
+void Vantor_MIDI::releasePitch() {
+    const bool isKeyInUse =
+        keyboard_.getNumKeysDown() != 0 || isSequencerPlaying() || isRepeating();
+    const bool hasOutsidePitch =
+        pitchInput_ >= 0 && getOwner()->getParameterValue(pitchInput_) >= 0.0f;
+    if (key_ == firstKey || isKeyInUse || !hasOutsidePitch)
+        return;
+    key_ = firstKey;
+    voice_.forgetPitch();
 }
 
 double Vantor_MIDI::findTargetPitch() const {

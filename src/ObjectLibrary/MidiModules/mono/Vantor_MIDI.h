@@ -131,6 +131,8 @@ private:
     void stopArpeggiator();
 
     // Signals (Vantor_MIDI.cpp)
+    bool isStruckByGate(bool isOpen);
+    void releasePitch();
     double findTargetPitch() const;
     void writeValues(uint32_t index, const Lanes& lanes, const circuitModule& record,
                      float pressureStep);
@@ -145,6 +147,7 @@ private:
     int32_t keyboardClockID_ = -1;
     int32_t pitchWheelLane_ = 0;
     int32_t modWheelLane_ = 0;
+    AM_ParamIndex pitchInput_;  // of the module with the host's inputs, if there is one
 
     std::array<Event, 512> events_;  // of the chunk, by their offsets
     size_t numEvents_ = 0;
@@ -160,9 +163,11 @@ private:
     Note heldKey_;  // that sounds without arpeggio and pattern, while any key is held
 
     MonoVoice voice_;
-    int key_ = 36;                     // that sounds, or the note of the sequencer's step
+    static constexpr int firstKey = 36;
+    int key_ = firstKey;               // that sounds, or the note of the sequencer's step
     int sequencerKey_ = 0;             // that the pattern is transposed to at present
     int transposeKey_ = 0;             // from the next step on; 0 for none
+    bool isGateInputOpen_ = false;
     bool hasKeyToRepeat_ = false;      // also after its release, until the host ends all notes
     bool firstStepPlayed_ = false;     // the first key's, in place of the next clock edge
     float arpeggiatorOffTime_ = 0.0f;  // seconds since it was switched off

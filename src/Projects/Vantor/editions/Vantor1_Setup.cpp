@@ -158,6 +158,7 @@ enum Channel {
     pitch,
     silence
 };
+constexpr float silentOutput = 14;  // the value "Bypass" of an output
 enum Input { externalSignal, externalModulation, gateInput, triggerInput, pitchInput, cutoffInput };
 
 constexpr NumberDefault numbers[] = {
@@ -205,6 +206,18 @@ constexpr NumberDefault numbers[] = {
     {{"Out", "OutCV"}, pitch},
     {{"Out", "Bypass"}, silence},
     {{"Out", "Out2"}, 0},  // the sound on both outputs of a stereo host
+    // Oscillators, mixer and filter sound without a key, so somebody has to plug them.
+    {{"Out", "Out3"}, silentOutput},
+    {{"Out", "Out4"}, silentOutput},
+    {{"Out", "Out5"}, silentOutput},
+    {{"Out", "Out6"}, silentOutput},
+    {{"Out", "Out7"}, silentOutput},
+    {{"Out", "Out8"}, silentOutput},
+    // Short pulses of half the full level arrive, and at once.
+    {{"GateAD", "Trig"}, 30},
+    {{"GateAD", "Cutoff"}, 128},
+    {{"TrigAD", "Trig"}, 30},
+    {{"TrigAD", "Cutoff"}, 128},
 };
 constexpr SourceDefault sources[] = {
     {{"MIDI", "ExtGate"}, "ExtGate"},

@@ -164,10 +164,25 @@ void Vantor_VCF::Run::filter(std::span<Run> voices) {
         voices[i].reportUnsolved((unsolved >> i & 1) != 0);
 }
 
-// Whether the cutoff's control voltage is more than a constant, and somebody wants it.
+// Whether the filter's run itself makes the cutoff's control voltage, and somebody wants it.
 bool Vantor_VCF::Run::hasVoltage() const {
     return record_->integer(Parameter::cutoffOutputChannel) >= 0 &&
            (model_ == LadderModel::exact || (model_ == LadderModel::none && isModulated_));
+}
+
+// The other models' cutoff, in the same unit: 0 is note 60, and 1 five octaves above it.
+void Vantor_VCF::Run::writeCutoff() {
+    constexpr float middleNote = 60.0f;
+    constexpr float semitonesPerVolt = 60.0f;
+    constexpr float rail = 2.0f;
+    for (uint32_t i = 0; i < numSamples_; ++i) {
+        const LadderRamp<float>& pitch = positions_[i / samplesInPosition].pitch;
+        const auto step = static_cast<float>(i % samplesInPosition * factor_);
+        const float modulation =
+            isModulated_ ? voice_->circuit.modulationScale * cutoffVoltage_[i] : 0.0f;
+        const float note = pitch.start + step * pitch.increment + modulation;
+        cutoffVoltage_[i] = std::clamp((note - middleNote) / semitonesPerVolt, -rail, rail);
+    }
 }
 
 // Traces where it begins, not every step.
@@ -179,8 +194,11 @@ void Vantor_VCF::Run::reportUnsolved(bool hasUnsolvedSteps) {
 }
 
 void Vantor_VCF::Run::finish() {
-    if (!hasVoltage())
-        std::fill_n(cutoffVoltage_, numSamples_, model_ == LadderModel::none ? 0.0f : 0.5f);
+    const bool isWanted = record_->integer(Parameter::cutoffOutputChannel) >= 0;
+    if (isWanted && !hasVoltage() && model_ != LadderModel::none)
+        writeCutoff();
+    else if (!hasVoltage())
+        std::fill_n(cutoffVoltage_, numSamples_, 0.0f);
     std::fill(signal_ + numSamples_, signal_ + numSamplesOfCall_, 0.0f);
     std::fill(cutoffVoltage_ + numSamples_, cutoffVoltage_ + numSamplesOfCall_, 0.0f);
     float amplified[AM_SIZE_BUFFER];

@@ -86,6 +86,7 @@ private:
     bool isSmooth() const { return model_ == LadderModel::poly || model_ == LadderModel::coupled; }
     int32_t getModulationChannel() const;
     bool hasVoltage() const;
+    void writeCutoff();
 
     void chooseOversampling();
     void readInputs();

@@ -15,6 +15,11 @@ using enum ParamKind;
 // --- Vantor_Input
 
 constexpr uint32_t numRoutes = 6;
+constexpr uint32_t soundRoute = 0;  // the others are control voltages
+
+// A host may lead outputs back into inputs: what runs away in such a loop stops here.
+constexpr float loudestSound = 2.0f;
+constexpr float highestVoltage = 10.0f;
 
 constexpr ValueName inputNames[] = {"Off", "In 1", "In 2", "In 3", "In 4"};  // from -1
 
@@ -97,6 +102,8 @@ constexpr OutputParameter signalChannels[] = {ampChannel,
                                               modWheelChannel,
                                               silentChannel};
 static_assert(std::size(signalNames) == std::size(signalChannels));
+// These are sound, those behind them control voltages.
+constexpr int32_t numSounds = 5;
 
 constexpr uint32_t laneSelector = ParamFlag::hidden | ParamFlag::sourceSelector;
 
@@ -151,9 +158,13 @@ void Vantor_Input::process(uint32_t first, uint32_t count, circuitModule& record
     // One route's destination may be another one's source.
     float signals[numRoutes][AM_SIZE_BUFFER];
     for (uint32_t route = 0; route < numRoutes; ++route) {
-        const int32_t source = record.integer(route);
-        std::copy_n(globals.channel(record.inputChannel, source) + start, numSamples,
-                    signals[route]);
+        const float* const input =
+            globals.channel(record.inputChannel, record.integer(route)) + start;
+        const float rail = route == soundRoute ? loudestSound : highestVoltage;
+        // What isn't a number would stay in the filters behind.
+        std::transform(input, input + numSamples, signals[route], [rail](float x) {
+            return std::isfinite(x) ? std::clamp(x, -rail, rail) : 0.0f;
+        });
     }
     for (uint32_t route = 0; route < numRoutes; ++route) {
         const int32_t destination = record.integer(numRoutes + route);
@@ -241,7 +252,9 @@ void Vantor_Output::publishChannels(const float* parameters) const {
         const auto signal =
             std::clamp<int32_t>(getInteger(firstOutput + output), 0, std::size(signalChannels) - 1);
         const int32_t channel = getInteger(signalChannels[signal]);
-        getOwner()->getRenderer().outputMap[output] =
+        AM_MultiChannelRenderer& renderer = getOwner()->getRenderer();
+        renderer.outputMap[output] =
             static_cast<uint32_t>(channel >= 0 ? channel : getInteger(silentChannel));
+        renderer.voltageOutputs[output] = signal >= numSounds;
     }
 }

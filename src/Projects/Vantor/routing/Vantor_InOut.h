@@ -7,6 +7,7 @@
 class Vantor_Input : public AM_AudioObject {
 public:
     explicit Vantor_Input(AM_AudioMan* owner);
+    void randomizeParameters(float) override {}  // cables are no sound
     void process(uint32_t first, uint32_t count, circuitModule& record,
                  globalData& globals) override;
 };
@@ -17,6 +18,7 @@ class Vantor_Output : public AM_AudioObject {
 public:
     explicit Vantor_Output(AM_AudioMan* owner);
 
+    void randomizeParameters(float) override {}  // nor are these
     uint32_t getStateMemorySize() const override;
     void initialize() override;
     void reset() override;

@@ -168,6 +168,7 @@ TEST(EditionSound, IsPlayedByVoltages) {
     player.set("In", "Pitch", 2.0f);
     player.set("PitchAD", "Scale", 100.0f);
     player.set("MIX", "OscB", 0.0f);
+    player.set("Out", "Out4", 3.0f);
     const auto hear = [&](int output) {
         player.render(1.0);
         return std::span<const float>(player.outputs[output]).last(24000);
@@ -184,8 +185,78 @@ TEST(EditionSound, IsPlayedByVoltages) {
     EXPECT_LT(Measure::peak(hear(0)), 1e-4);
 }
 
+// A gate of half the full level strikes what a key strikes, and a project sounds the same when it
+// is opened again, whatever was played before.
+TEST(EditionSound, AnOutsideGateStrikesAPluckedSoundAtItsOwnPitch) {
+    EditionPlayer player(Edition::vantor1M);
+    player.set("In", "Gate", 1.0f);
+    player.set("In", "Pitch", 2.0f);
+    player.set("MIX", "OscB", 0.0f);
+    player.set("Env2", "Sus", 0.0f);
+    player.set("Env2", "Rel", 30.0f);
+    const auto strike = [&] {
+        player.setInput(1, 0.5f);
+        player.render(0.3);
+        const std::vector<float> sound(player.outputs[0].end() - 12000, player.outputs[0].end());
+        player.setInput(1, 0.0f);
+        player.render(2.0);
+        return sound;
+    };
+    const double pitch = findPitch(strike());
+    player.play({{0.0, 0.2, 64}});
+    player.render(2.0);
+    const auto again = strike();
+    EXPECT_GT(Measure::rms(again), 0.005);
+    EXPECT_NEAR(Measure::cents(findPitch(again), pitch), 0.0, 5.0);
+}
+
+// As the guide wires them, whatever the first one's output level, and while the second one gets
+// another sound.
+TEST(EditionSound, ASecondInstancePlaysTheSameNotes) {
+    EditionPlayer leader(Edition::vantor1M);
+    EditionPlayer follower(Edition::vantor1M);
+    constexpr float gate = 10, pitch = 12;
+    leader.set("Out", "Out3", gate);
+    leader.set("Out", "Out4", pitch);
+    leader.set("MIX", "OscB", 0.0f);
+    for (const int key : {36, 60, 84}) {
+        leader.set("main", "CcOp", static_cast<float>(2 * key));
+        leader.play({{0.0, 0.9, key}});
+        for (int i = 0; i < 3000; ++i) {
+            constexpr int32_t blockSize = 16;
+            leader.render(blockSize / rate, blockSize);
+            follower.setInput(0, leader.outputs[2].back());
+            follower.setInput(1, leader.outputs[3].back());
+            follower.render(blockSize / rate, blockSize);
+            if (i == 500)
+                follower.engine.setStateInfo(
+                    "#cm=In\nGate=0\nPitch=1\n#cm=PitchAD\nScale=64\nOffset=20\n"
+                    "#cm=MIX\nOscB=0\n#cm=Env2\nSus=60\n",
+                    LoadMode::preset);
+        }
+        const auto hear = [](const EditionPlayer& player) {
+            return std::span(player.outputs[0]).last(30000).first(24000);
+        };
+        EXPECT_GT(Measure::rms(hear(follower)), 0.02) << key;
+        EXPECT_NEAR(Measure::cents(findPitch(hear(follower)), findPitch(hear(leader))), 0.0, 3.0)
+            << key;
+    }
+}
+
+TEST(EditionSound, FurtherOutputsWaitForAPlug) {
+    EditionPlayer player(Edition::vantor1M);
+    player.engine.setStateInfo(getBuiltInPreset(Edition::vantor1, 1), LoadMode::preset);
+    player.set("main", "RnDm", 100.0f);
+    player.set("main", "RnDmB", 1.0f);
+    player.play({{0.1, 0.5, 60}});
+    player.render(1.0);
+    for (int output = 2; output < 8; ++output)
+        EXPECT_EQ(Measure::peak(player.outputs[output]), 0.0) << output;
+}
+
 TEST(EditionSound, TheOutputMeterIgnoresTheFurtherOutputs) {
     EditionPlayer player(Edition::vantor1M);
+    player.set("Out", "Out4", 3.0f);
     player.render(0.5);
     constexpr int oscillatorA = 3;
     ASSERT_GT(Measure::peak(player.outputs[oscillatorA]), 0.05);

@@ -192,6 +192,21 @@ TEST(Vantor_VCF, WithoutALadderTheInputPasses) {
     EXPECT_NEAR(filter.getOutput(voltageOutput).back(), 60.0 * 0.1 + 48.7 * 0.2, 1e-3);
 }
 
+// A fifth of a volt for an octave, and 0 for note 60.
+TEST(Vantor_VCF, SendsItsCutoffAsAVoltage) {
+    Filter filter;
+    const auto read = [&](float knob, float voltage) {
+        filter.set({{"Cutoff", knob}, {"KeyAmt", 0}, {"ModDW", 1}});
+        filter.harness.setInput(voltageInput, [=](uint64_t) { return voltage; });
+        filter.harness.render(0.1);
+        return filter.getOutput(voltageOutput).back();
+    };
+    const float closed = 1.1946f * (20.0f + 23.12f) / 60.0f - 1.0f;
+    EXPECT_NEAR(read(20, 0.0f), closed, 1e-4);
+    EXPECT_NEAR(read(70, 0.0f), closed + 1.1946f * 50.0f / 60.0f, 1e-4);
+    EXPECT_NEAR(read(20, 0.01f), closed + 0.0525f, 1e-4);
+}
+
 TEST(Vantor_VCF, RecoversFromWhatIsNoNumber) {
     struct Case {
         float model;

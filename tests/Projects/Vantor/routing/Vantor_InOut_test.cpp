@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <gtest/gtest.h>
+#include <limits>
 #include <vector>
 
 namespace Vantor_InOut_test {
@@ -57,6 +58,33 @@ TEST(ExternalInputs, PitchLeavesNotesAloneUntilAVoltageComes) {
     pitch.harness.set(pitch.module, "Offset", 0);
     EXPECT_NEAR(pitch.read(0.5f).back(), 0.40625, 1e-6);
     EXPECT_NEAR(pitch.read(3.0f).back(), 0.875, 1e-6);
+}
+
+TEST(Input, TakesNumbersWithinItsRailsAlone) {
+    constexpr float infinity = std::numeric_limits<float>::infinity();
+    constexpr float noNumber = std::numeric_limits<float>::quiet_NaN();
+    const struct {
+        float voltage, sound, pitch;
+    } cases[] = {{-1.5f, -1.5f, -1.5f},
+                 {7.0f, 2.0f, 7.0f},
+                 {-40.0f, -2.0f, -10.0f},
+                 {noNumber, 0.0f, 0.0f},
+                 {infinity, 0.0f, 0.0f}};
+    RenderHarness harness(rate);
+    auto& input = harness.add<Vantor_Input>();
+    harness.start();
+    float voltage = 0.0f;
+    harness.setInput(inputChannel, [&](uint64_t) { return voltage; });
+    for (const char* const route : {"Ext", "Pitch"})
+        harness.set(input, route, inputChannel);
+    harness.set(input, "ExtCh", 0);
+    harness.set(input, "PitchCH", 1);
+    for (const auto& expected : cases) {
+        voltage = expected.voltage;
+        harness.render(0.01);
+        EXPECT_EQ(harness.getChannel(0).back(), expected.sound) << voltage;
+        EXPECT_EQ(harness.getChannel(1).back(), expected.pitch) << voltage;
+    }
 }
 
 TEST(Input, RoutesCrossWithoutHarm) {
@@ -134,9 +162,12 @@ public:
     Signals* signals = nullptr;
 };
 
+// Half the output level halves the first five, which are sound, and no control voltage.
 TEST(Output, EachHostOutputCarriesWhatItsParameterNames) {
-    const float expected[15] = {0, 1, 2, 3, 4, 0.25f, 9, 5, 6, 7, 1, 0.0f, 0.5f, 0.5f, 0};
+    const float expected[15] = {0, 0.5f, 1, 1.5f, 2, 0.25f, 9, 5, 6, 7, 1, 0.0f, 0.5f, 0.5f, 0};
     MultiOutput engine;
+    engine.setParameterValue(engine.getParameterIndex("main", "CcOp"), 50);
+    engine.play(48000);  // the level glides
     for (int signal = 0; signal < 15; ++signal) {
         for (int output = 0; output < 8; ++output) {
             const std::string name = "Out" + std::to_string(output + 1);
