@@ -1,4 +1,5 @@
 // What a new player reaches for on every page, with nothing set up beforehand.
+#include "AM_View/Controls/grid/AM_View_ModuleSwitch.h"
 #include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/iPresetList.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
@@ -130,6 +131,75 @@ TEST_P(FirstSteps, RandomizingIsOneStepBackForTheWholeSound) {
     EXPECT_EQ(sound(), random);
     rig.click("UndoButton");
     EXPECT_EQ(sound(), before);
+}
+
+// Lamps, panels and the chain say the same, and a click on what looks off switches it on.
+TEST_P(FirstSteps, AnEffectLooksOnWhileItIsHeard) {
+    if (GetParam().edition == Edition::vantor1M)
+        return;
+    turnTo("Effects");
+    const AM_Rect chain = rig.control("FXGrid:Grid").getBounds();
+    const vec2 links[] = {{chain.centre().x, chain.y + 132}, {chain.centre().x, chain.y + 308}};
+    const std::string panels[] = {"Delay", "Reverb"};
+    const auto isOn = [&](int effect) {
+        rig.moveTo({4, 4});
+        const bool isLit = rig.control<AM_View_ModuleSwitch>(panels[effect] + " switch").isOn();
+        EXPECT_EQ(rig.control<AM_View_ModuleSwitch>(panels[effect] + " shade").isOn(), isLit);
+        return isLit;
+    };
+    const auto link = [&](int effect) {
+        return rig.snapshot(AM_Rect{links[effect].x, links[effect].y, 1, 1}.inset(-30));
+    };
+    if (!isOn(0))
+        rig.click("Delay switch");
+    if (isOn(1))
+        rig.click("Reverb switch");
+    ASSERT_TRUE(isOn(0));
+    ASSERT_FALSE(isOn(1));
+    showPicture(rig, "effects-" + GetParam().name);
+    const auto lit = link(0);
+    const auto dark = link(1);
+
+    rig.click("FXGrid:GByp");
+    EXPECT_FALSE(isOn(0));
+    showPicture(rig, "bypass-" + GetParam().name);
+    const auto bypassed = link(0);
+    EXPECT_NE(bypassed, lit);
+    rig.click(links[1]);
+    EXPECT_TRUE(isOn(0));
+    EXPECT_TRUE(isOn(1));
+    EXPECT_EQ(rig.get("FXGrid:GByp"), 0);
+    EXPECT_EQ(link(0), lit);
+    rig.click("UndoButton");
+    EXPECT_EQ(rig.get("FXGrid:GByp"), 1);
+    EXPECT_EQ(link(1), dark);
+    rig.click("FXGrid:GByp");
+    rig.click("Delay switch");
+    EXPECT_FALSE(isOn(0));
+    EXPECT_EQ(link(0), bypassed);
+    EXPECT_TRUE(rig.isPictureCurrent());
+}
+
+// A host may stop the instrument while a key sounds.
+TEST_P(FirstSteps, LightsGoOutWhenTheHostStops) {
+    const auto isKeyDown = [&] {
+        const auto bits = rig.viewInterface()
+                              .getParameterValuePointer(rig.parameter("MIDI:KeyP").ParamID)
+                              .as<std::array<uint8_t, 16>>();
+        return bits != std::array<uint8_t, 16>{};
+    };
+    const float silence = rig.parameter("PCore:outPeak").minValue;
+    rig.player().play({{0.0, 60.0, 60}});
+    rig.render(0.3);
+    EXPECT_TRUE(isKeyDown());
+    EXPECT_GT(rig.get("PCore:outPeak"), silence);
+    for (int i = 0; i < 25; ++i)
+        rig.player().engine.renderWatchdog();
+    EXPECT_FALSE(isKeyDown());
+    EXPECT_EQ(rig.get("PCore:outPeak"), silence);
+    rig.render(0.1);
+    EXPECT_TRUE(isKeyDown());
+    EXPECT_GT(rig.get("PCore:outPeak"), silence);
 }
 
 INSTANTIATE_TEST_SUITE_P(Editions, FirstSteps, testing::ValuesIn(skinCases));

@@ -132,6 +132,8 @@ public:
     AM_Window* getPlatformWindow() const { return window_; }
     // The work area of the window's monitor, in pixels.
     std::optional<vec2> getScreenSize() const;
+    // Whether the editor has room there at that scale. Without a window it has.
+    bool fitsScreen(float scale) const;
 
     // Resizes the editor and asks the host to follow.
     void setScale(float scale);

@@ -38,6 +38,7 @@
 #include "AM_View/Controls/graphs/AM_View_GenericEQ_View.h"
 #include "AM_View/Controls/graphs/AM_View_MultiDataGraph.h"
 #include "AM_View/Controls/grid/AM_View_Grid.h"
+#include "AM_View/Controls/grid/AM_View_ModuleSwitch.h"
 #include "AM_View/Controls/instrument/AM_View_EQView.h"
 #include "AM_View/Controls/instrument/AM_View_InfoDisplay.h"
 #include "AM_View/Controls/instrument/AM_View_Keyboard.h"
@@ -106,6 +107,7 @@ std::span<const AM_ControlTableRow> builtInControlTypes() {
         {&AM_View_InfoDisplay::type, further},
         {&AM_View_KeyboardV2::type, further},
         {&AM_View_ModuleSelector::type, further},
+        {&AM_View_ModuleSwitch::type, further},
         {&AM_View_DPad::Control::type, further},
         {&AM_FilePad::type, further},
         {&AM_View_Groups::Control::type, further},

@@ -235,5 +235,7 @@ void AM_View_Interface::showLoadedState() {
         else if (!info.hasFlag(ParamFlag::readOnly))
             followParameter(index);
     }
+    for (const std::unique_ptr<iPresetList>& list : presetLists_)
+        list->stateLoaded();
     viewMan_->painter().invalidateRect();
 }

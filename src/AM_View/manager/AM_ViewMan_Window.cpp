@@ -5,12 +5,26 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/interface/AM_EditorPreferences.h"
 #include "Platform/AM_Window.h"
+
+namespace {
+
+// The largest of the sizes that users can choose; what the instance has chosen stays stored.
+float findFittingScale(const AM_ViewMan& viewMan) {
+    int size = std::size(AM_EditorPreferences::sizeNames) - 1;
+    while (size > 0 && !viewMan.fitsScreen(AM_EditorPreferences::scaleOfSize(size)))
+        --size;
+    return std::min(AM_EditorPreferences::scaleOfSize(size), viewMan.getScale());
+}
+
+}  // namespace
 
 void AM_ViewMan::attachWindow(AM_Display* display, AM_Window* window) {
     if (!window && midiLearn().getLearnController())
@@ -18,11 +32,21 @@ void AM_ViewMan::attachWindow(AM_Display* display, AM_Window* window) {
     prompts().attachPrompts(display);
     window_ = window;
     transfers().setSystemClipboard(display ? &display->clipboard() : nullptr);
+    // Later, since many a host can't resize the editor while it puts it into its window.
+    if (window && !fitsScreen(scale_))
+        tasks().defer([this] { setScale(findFittingScale(*this)); });
 }
 
 std::optional<vec2> AM_ViewMan::getScreenSize() const {
     const std::optional<AM_PixelRect> area = window_ ? window_->workArea() : std::nullopt;
     return area ? std::optional(area->toRect().size()) : std::nullopt;
+}
+
+bool AM_ViewMan::fitsScreen(float scale) const {
+    const std::optional<vec2> screen = getScreenSize();
+    const AM_ViewControl* root = tree().getRootControl();
+    const vec2 size = root ? root->getBounds().size() * scale : vec2{};
+    return !screen || (size.x < screen->x && size.y < screen->y);
 }
 
 void AM_ViewMan::setScale(float scale) {

@@ -45,8 +45,6 @@ void addSkinEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan, bool offersDefault
 
 void addSizeEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan,
                     const AM_AppearanceMenuOptions& options) {
-    const std::optional<vec2> screen =
-        options.disablesOversizes ? viewMan.getScreenSize() : std::nullopt;
     for (int position = 0; position < options.numSizes; ++position) {
         const auto steps = static_cast<float>(position - fullSizePosition);
         const float scale = (steps + sizesPerUnit) / sizesPerUnit;
@@ -62,7 +60,7 @@ void addSizeEntries(AM_Menu::Menu& menu, AM_ViewMan& viewMan,
                                AM_PixelRect::truncate(size.x), AM_PixelRect::truncate(size.y)),
                 AM_Menu::verbatim, choose)
             .setChecked(scale == viewMan.getScale())
-            .setEnabled(!screen || (size.x < screen->x && size.y < screen->y));
+            .setEnabled(!options.disablesOversizes || viewMan.fitsScreen(scale));
     }
 }
 

@@ -136,6 +136,7 @@ inline constexpr uint32_t mainThreadOnly = 0x10000;   // setting it does what no
 inline constexpr uint32_t grows = 0x20000;            // a text that may be longer than its maximum
 inline constexpr uint32_t describesPreset = 0x40000;  // saved in the preset's words about itself
 inline constexpr uint32_t remembersView = 0x80000;    // how the user has left the editor
+inline constexpr uint32_t outlastsSound = 0x100000;   // a meter that tells what is set, not heard
 }  // namespace ParamHostFlag
 
 // The descriptor of one parameter. Modules keep theirs in constexpr tables, one row each:

@@ -172,6 +172,7 @@ void AM_AudioMan::renderWatchdog() {
         AM_STD::flushAudioTrace();
         applyWaitingChanges();
         serveRequestsIfIdle();
+        watchForStop();
         exchangeMidiSettings();
         AM_PreferencesView::saveLeftBehind();
         if (pageChanged_.exchange(false))
@@ -191,6 +192,19 @@ void AM_AudioMan::renderWatchdog() {
     if (timerCallback)
         timerCallback();
     sendHostNotification(AM_HostNotification::flush, 0);
+}
+
+// Nobody measures then, and the last readings would stay for good.
+void AM_AudioMan::watchForStop() {
+    const uint32_t blocks = numBlocksEnded_;
+    const bool isPlaying = std::exchange(blocksAtTick_, blocks) != blocks;
+    ticksWithoutBlock_ = isPlaying ? 0 : std::min(ticksWithoutBlock_ + 1, ticksPerSecond);
+    if (isStopped())
+        parameterManager_->darkenMeters();
+}
+
+bool AM_AudioMan::isStopped() const {
+    return ticksWithoutBlock_ == ticksPerSecond;
 }
 
 void AM_AudioMan::watchForHang() {

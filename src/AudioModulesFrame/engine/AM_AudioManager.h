@@ -177,6 +177,8 @@ public:
     // Any thread. A change is broadcast to all modules.
     void setRenderMode(AM_RenderMode mode);
     AM_RenderMode getRenderMode() const { return renderMode_; }
+    // The host has asked for no block for a second. Main thread.
+    bool isStopped() const;
 
     // ---- events (any thread) ----------------------------------------------------------------
 
@@ -535,6 +537,7 @@ private:
     void rebuildModulationTargets();
     void updateLatency();
     void reportLatencyIfDue();
+    void watchForStop();
     void watchForHang();
 
     // -- construction
@@ -581,6 +584,8 @@ private:
     bool isBitwig_ = false;
     uint32_t latencyReports_;  // when the host is told the latency, see AM_AudioMan_Host.cpp
     int32_t ticksToSecond_ = 20;
+    int32_t ticksWithoutBlock_ = 0;
+    uint32_t blocksAtTick_ = 0;
     std::vector<const AudioPrefEnum*> appliedPreferences_;
     int64_t lastTickTime_ = 0;  // nanoseconds
     uint32_t moduleLatency_ = 0;

@@ -151,6 +151,8 @@ public:
     // Audio thread, after each host block: publishes the meters, and now and then what modules have
     // written into their own parameters.
     void reportOutputs(uint32_t samples);
+    // Main thread, while the host asks for no blocks; the next one shows the readings again.
+    void darkenMeters() { values_.darkenMeters(); }
     void setCpuLoad(float percent) { cpuLoad_ = percent; }
 
     // --- Presets as text

@@ -179,6 +179,14 @@ void AM_ParameterValues::publishMeters() {
     }
 }
 
+void AM_ParameterValues::darkenMeters() {
+    for (const int32_t index : meters_) {
+        const ParamInfo& info = table_[static_cast<size_t>(index)];
+        if (places_[index].pointer && (info.hostFlags & ParamHostFlag::outlastsSound) == 0)
+            targets_[index].store(info.minValue, std::memory_order_relaxed);
+    }
+}
+
 void AM_ParameterValues::adoptModuleValues() {
     for (const int32_t index : integers_) {
         const float written = static_cast<float>(load<int32_t>(places_[index].pointer));

@@ -48,6 +48,8 @@ public:
     void advanceRamps();
     // Makes the meters' readings visible to other threads.
     void publishMeters();
+    // Any thread, while nothing is measured: until the next reading all lights are out.
+    void darkenMeters();
     // Takes over what modules have written into whole-number parameters of their own blocks.
     void adoptModuleValues();
     // A meter that isn't written by the engine.

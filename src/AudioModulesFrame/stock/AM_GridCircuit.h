@@ -70,6 +70,7 @@ private:
     struct Module {
         AM_AudioObject* object = nullptr;
         uint32_t cellFlags = 0;  // what its cell says of its inputs and outputs
+        std::vector<float*> meters = {};
     };
 
     static void runGrid(uint32_t first, uint32_t count, circuitModule& record, globalData& globals);
@@ -79,6 +80,7 @@ private:
                                        globalData& globals);
     void skipModules(uint32_t first, uint32_t count, const globalData& globals);
     void takeOverOrder();
+    void darkenMeters();
 
     // Puts a structure that may come from anywhere in order, then has it rendered
     // (AM_GridCircuit_Layout.cpp).
@@ -107,5 +109,5 @@ private:
     bool isBypassed_ = false;
     AM_ParameterWatch knobs_;
     AM_GridRest rest_;
-    std::array<float, maxModules> moduleStates_{};  // meters: 1 while a module is switched on
+    std::array<float, maxModules> moduleStates_{};  // meters: 1 while a module is heard
 };

@@ -41,6 +41,10 @@ struct GridCell {
     }
     bool isFree() const { return name[0] == '\0'; }
     bool has(uint32_t flag) const { return (flags & flag) != 0; }
+    // On the grid, running or not.
+    void setActive(bool on) {
+        flags = (flags & ~(AM_Grid_Active | AM_Grid_Hidden)) | (on ? AM_Grid_Active : 0);
+    }
 };
 
 // The value of the parameter "Grid Structure". Little-endian, without gaps.

@@ -94,8 +94,19 @@ bool PresetFileFolder::canRemove() const {
     return getDepth() > 1 && exists();
 }
 
+// Undo doesn't bring a folder back, and nobody else has a copy of the factory's.
 void PresetFileFolder::remove() {
-    list_.files().deleteFolder(*this);
+    ModulePresetList& list = list_;
+    const PresetPrompts& prompts = list.prompts();
+    const DbPath place = getDBPath();
+    if (place.isWithin(DbPath(AM_Presets::localRootName)) &&
+        prompts.ask(prompts.text("Move '{folderName}' to the trash?", {{"folderName", getLabel()}}),
+                    prompts.text("These are factory presets. Undo doesn't bring them back."),
+                    {"Cancel", "Move to Trash"}) != "Move to Trash")
+        return;
+    // The tree may have been rebuilt meanwhile, without this folder.
+    if (PresetFileFolder* folder = list.tree().findFileFolder(place))
+        list.files().deleteFolder(*folder);
 }
 
 PresetFileFolder& PresetFileFolder::getDropTarget(AM_DragDrop::Session& session) {

@@ -243,7 +243,30 @@ void CurrentPreset::showAsCurrent(Identity preset) {
             nameParameter_ ? viewInterface().getParamInfo(static_cast<int>(*nameParameter_))
                            : nullptr)
         viewInterface().setStringParameter(*name, current_.name);
+    if (!list_.isMainList())
+        loaded_ = {current_, readModuleState()};
     notifyCurrentPreset(true);
+}
+
+// A tuning is known by its name alone.
+std::string CurrentPreset::readModuleState() const {
+    if (list_.getKind() == PresetListKind::tuning)
+        return nameParameter_
+                   ? viewInterface().getStringParameter(static_cast<int>(*nameParameter_))
+                   : "";
+    return viewInterface().getModuleStateInfo(list_.getModuleName());
+}
+
+void CurrentPreset::followLoadedState() {
+    if (!loaded_)
+        return;
+    const bool isInForce = readModuleState() == loaded_->state;
+    if (isInForce == current_.isKnown)
+        return;
+    current_ = isInForce ? loaded_->preset : Identity();
+    list_.shown().selectCurrentPreset();
+    list_.shown().notifySelectionChanged();
+    notifyCurrentPreset(false);
 }
 
 void CurrentPreset::sendCurrentPresetToAudioMan(const DbPath& folder) {
@@ -267,6 +290,8 @@ void CurrentPreset::followMovedPreset(const Path& from, const Path& to) {
     const std::size_t fileSound = current_.fileSound;
     current_ = identify(to);
     current_.fileSound = fileSound;
+    if (loaded_)
+        loaded_->preset = current_;
     sendCurrentPresetToAudioMan(showsItsFolder ? current_.folder
                                                : list_.shown().getDisplayedFolderPath());
     notifyCurrentPreset(true);
@@ -284,6 +309,8 @@ void CurrentPreset::findAgain() {
 
 void CurrentPreset::followMovedFolder(const DbPath& from, const DbPath& to) {
     current_.folder.followMove(from, to);
+    if (loaded_)
+        loaded_->preset.folder.followMove(from, to);
     if (DbPath stored(getCoreText("PFold")); list_.isMainList() && stored.followMove(from, to))
         setCoreText("PFold", stored.text());
 }

@@ -204,6 +204,10 @@ void ModulePresetList::setPendingName(PresetPlace preset) {
     current().setPendingName(std::move(preset));
 }
 
+void ModulePresetList::stateLoaded() {
+    current().followLoadedState();
+}
+
 void ModulePresetList::setTuningParameter(uint32_t parameterId) {
     loading().setTuningParameter(parameterId);
 }

@@ -15,6 +15,7 @@
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/ModuleSwitch.h"
 #include "presets/lists/PatchTexts.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetStateReader.h"
@@ -95,6 +96,8 @@ bool PresetLoading::loadAsCurrent(const Path& file, Failures failures) {
     return changeWithUndo(viewMan_, [&] {
         if (!loadFile(file, failures))
             return false;
+        if (const ModuleInfo* module = findModule())
+            switchOnModule(viewMan_, *module);
         CurrentPreset::Identity preset = list_.current().identify(file);
         if (list_.isMainList() && changesTheSound(AM_FileView::FileMap::open(file).text()))
             preset.fileSound = 0;  // a quick save asks before it puts a whole sound in its place
@@ -102,6 +105,16 @@ bool PresetLoading::loadAsCurrent(const Path& file, Failures failures) {
         viewInterface().sendCom("AudioMan", "PRESET_CHANGED_VIA_GUI");
         return true;
     });
+}
+
+// The one whose presets are listed.
+const ModuleInfo* PresetLoading::findModule() const {
+    if (list_.getKind() == PresetListKind::module)
+        return viewInterface().findModuleRecord(list_.getModuleName());
+    const ParamInfo* tuning =
+        tuningParameter_ ? viewInterface().getParamInfo(static_cast<int>(*tuningParameter_))
+                         : nullptr;
+    return tuning ? viewInterface().getModuleInfo(tuning->moduleID) : nullptr;
 }
 
 bool PresetLoading::loadFile(const Path& file, Failures failures) {

@@ -29,6 +29,7 @@ private:
     // Both give what went wrong, as a key of the locale; empty for nothing.
     std::string_view loadTuning(const Path& file);
     std::string_view loadState(const Path& file);
+    const ModuleInfo* findModule() const;
     void step(bool forwards);
     bool loadFirstFrom(std::int64_t index, bool forwards);
 

@@ -18,10 +18,13 @@ public:
     Amplifier(AM_AudioMan* owner, std::string_view name, float factor, float offset)
         : AM_AudioObject(owner, name), factor_(factor), offset_(offset) {
         setNumChannels(2);
+        setParameterTable<meters, 0>();
     }
+    void* getParameterPointer(uint32_t) override { return &level; }
     void reset() override { ++numResets; }
     void process(uint32_t first, uint32_t count, circuitModule& record,
                  globalData& globals) override {
+        level = 1.0f;
         for (int32_t channel = 0; channel < 2; ++channel) {
             const float* const in = globals.channel(record.inputChannel, channel);
             float* const out = globals.channelOut(record.outputChannel, channel);
@@ -31,8 +34,11 @@ public:
     }
 
     int numResets = 0;
+    float level = 0.0f;
 
 private:
+    static constexpr ParamInfo meters[] = {{"Level", "Level", ParamKind::meter, 0, 1, 0}};
+
     float factor_;
     float offset_;
 };
@@ -98,6 +104,23 @@ TEST_F(Grid, runsWhatIsSwitchedOnInOrder) {
     grid->resetParameter(0);
     EXPECT_FLOAT_EQ(hear(), 1.0f) << "all modules off";
     EXPECT_EQ(describe(grid->getStructure()), "Half1- Lift- Twice- - - ");
+}
+
+// Neither its lamp nor its meters stay lit.
+TEST_F(Grid, showsWhatIsHeard) {
+    const auto lights = [&] {
+        hear();
+        const AM_ParamIndex lamp = instance.getParameterIndex("FXGrid", "M1");
+        return std::pair(instance.getParameterValue(lamp), half->level);
+    };
+    const std::pair lit(1.0f, 1.0f), dark(0.0f, 0.0f);
+    EXPECT_EQ(lights(), lit);
+    instance.set("FXGrid", "GByp", 1);
+    EXPECT_EQ(lights(), dark);
+    instance.set("FXGrid", "GByp", 0);
+    EXPECT_EQ(lights(), lit);
+    arrange({"Lift"});
+    EXPECT_EQ(lights(), dark);
 }
 
 TEST_F(Grid, switchesSingleCells) {

@@ -420,7 +420,8 @@ TEST_F(Saving, FoldersAreMadeAndTrashedAndPresetsDuplicated) {
     EXPECT_FALSE(list().files().createFolder(user, "Sketches") ||
                  list().files().createFolder(user, ".."));
     show("Local/Bassline");
-    folder("Local/Bassline").remove();
+    rig.user().press("Move to Trash");
+    rig.run([&] { folder("Local/Bassline").remove(); });
     EXPECT_EQ(shown(), "/Local/Bass");
     EXPECT_EQ(subFolders("Author"), (Texts{"Ann", "Bo", "[no Author]"}));
 }

@@ -10,19 +10,17 @@ struct Effect {
     std::string_view title;
     Icon icon;
     Hue hue;
-    std::string_view inUse;       // its lamp
     bool namesItsPreset = false;  // in a field of its own
 };
 
-const Effect delayEffect{"Vadazod", "Delay", Icons::delay, Palette::sky, "FXGrid:M2"};
-const Effect equaliserEffect{"VorA", "Equaliser", Icons::equaliser, Palette::mint, "FXGrid:M3"};
-const Effect reverbEffect{"Devava", "Reverb", Icons::reverb, Palette::rose, "FXGrid:M4"};
-const Effect conditionerEffect{"ZazoRar", "Conditioner", Icons::width, Palette::gold, "FXGrid:M5"};
+const Effect delayEffect{"Vadazod", "Delay", Icons::delay, Palette::sky};
+const Effect equaliserEffect{"VorA", "Equaliser", Icons::equaliser, Palette::mint};
+const Effect reverbEffect{"Devava", "Reverb", Icons::reverb, Palette::rose};
+const Effect conditionerEffect{"ZazoRar", "Conditioner", Icons::width, Palette::gold};
 
 Effect firstEffect(const Design& design) {
-    return design.isPolyphonic
-               ? Effect{"Zavuve", "Tape", Icons::tape, design.accent, "FXGrid:M1", true}
-               : Effect{"Zura", "Wavefolder", Icons::folder, design.accent, "FXGrid:M1"};
+    return design.isPolyphonic ? Effect{"Zavuve", "Tape", Icons::tape, design.accent, true}
+                               : Effect{"Zura", "Wavefolder", Icons::folder, design.accent};
 }
 
 constexpr Box chainLink{0, 0, 128, 72};
@@ -64,7 +62,8 @@ void writeChain(Panel& page, const std::vector<Effect>& effects) {
         .picture(0, arrows)
         .graphic(1, page.script().addFrames("effect on", linksOn))
         .graphic(3, page.script().addFrames("effect off", linksOff))
-        .bind("Grid Structure", "FXGrid:Grid");
+        .bind("Grid Structure", "FXGrid:Grid")
+        .bind("Bypass", "FXGrid:GByp");
     panel.label({24, 536, 128, 24}, "Drag to reorder", {Palette::muted});
     panel.toggle({24, 568, 128, 24}, "FXGrid:GByp", "Bypass all");
 }
@@ -79,7 +78,7 @@ Panel effectPanel(Panel& page, const Effect& effect, const Box& box) {
     Panel panel = page.panel(effect.title, box, effect.hue);
     if (!effect.namesItsPreset)
         writeFileButton(panel, box.right() - 64, effect.module);
-    panel.titleLamp(effect.inUse);
+    panel.effectSwitch(effect.module);
     return panel;
 }
 
@@ -108,6 +107,7 @@ void writeWavefolder(Panel& page, const Effect& effect) {
                  {{424, 232}, 48, "Zura:FModDpt", "Env depth", Sweep::fromTop},
                  {{512, 232}, 48, "Zura:FModA", "Attack"},
                  {{600, 232}, 48, "Zura:FModR", "Release"}});
+    panel.dimWhileOff(effect.module);
 }
 
 // Each voice has its own, before the chain.
@@ -126,6 +126,7 @@ void writeDistortion(Panel& page) {
                  {{328, 232}, 48, "Dist:Mix", "Mix"},
                  {{384, 232}, 48, "Dist:Rate", "Rate"},
                  {{440, 232}, 48, "Dist:Crush", "Crush"}});
+    panel.dimWhileOff("Dist", "Voice:#Dist");
 }
 
 void writeTape(Panel& page, const Effect& effect) {
@@ -134,6 +135,7 @@ void writeTape(Panel& page, const Effect& effect) {
     panel.captionedMeter({{528, 144}, 16, 120}, "Zavuve:m_vu1", "L");
     panel.captionedMeter({{528, 168}, 16, 120}, "Zavuve:m_vu2", "R");
     panel.knob({{560, 216}, 64, "Zavuve:ingain", "Drive", Sweep::fromTop});
+    panel.dimWhileOff(effect.module);
 }
 
 void writeDelay(Panel& page) {
@@ -146,6 +148,7 @@ void writeDelay(Panel& page) {
                  {{848, 216}, 64, "Vadazod:Regen", "Feedback"},
                  {{968, 216}, 64, "Vadazod:Mod", "Wobble", Sweep::inSteps, Reading::byName},
                  {{1088, 216}, 64, "Vadazod:Mix", "Mix"}});
+    panel.dimWhileOff(delayEffect.module);
 }
 
 void writeEqualiser(Panel& page) {
@@ -196,6 +199,7 @@ void writeEqualiser(Panel& page) {
               Reading::none}});
         left += 72;
     }
+    panel.dimWhileOff(equaliserEffect.module);
 }
 
 void writeReverb(Panel& page) {
@@ -207,6 +211,7 @@ void writeReverb(Panel& page) {
                  {{744, 504}, 64, "Devava:Decay", "Decay"},
                  {{824, 520}, 48, "Devava:Tone", "Tone", Sweep::fromTop},
                  {{888, 504}, 64, "Devava:Mix", "Mix"}});
+    panel.dimWhileOff(reverbEffect.module);
 }
 
 void writeConditioner(Panel& page) {
@@ -219,6 +224,7 @@ void writeConditioner(Panel& page) {
         {{{992, 520}, 48, "ZazoRar:Gain", "Gain", Sweep::fromTop},
          {{1056, 520}, 48, "ZazoRar:Width", "Width"},
          {{1120, 520}, 48, "ZazoRar:Trans", "Transient", Sweep::fromTop, Reading::hundredths}});
+    panel.dimWhileOff(conditionerEffect.module);
 }
 
 }  // namespace

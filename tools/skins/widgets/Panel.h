@@ -87,6 +87,9 @@ public:
     void lamp(Point centre, std::string_view parameter);
     // In the corner of the title's line.
     void titleLamp(std::string_view parameter);
+    // Dims what has been added below the title while an effect of the grid is off, or another
+    // switch.
+    void dimWhileOff(const std::string& module, std::string_view otherSwitch = {});
     // `share` bends the position of the value into the length of the bar.
     void meter(const Box& box, std::string_view parameter, double (*share)(double) = nullptr);
     void captionedMeter(const Row& row, std::string_view parameter, std::string_view text);
@@ -111,6 +114,8 @@ public:
     void blankCells(const Box& box, std::string_view parameter, size_t count);
     void toggle(const Box& box, std::string_view parameter, std::string_view text);
     void tile(const Box& box, std::string_view parameter, const Icon& icon, std::string_view text);
+    // The title's lamp, for an effect of the grid.
+    void effectSwitch(const std::string& module);
     // Springs back. Give it a parameter or a command, then its text.
     Control pushButton(const Box& box, std::string_view name);
     Control iconButton(const Box& box, std::string_view name, const Icon& icon);

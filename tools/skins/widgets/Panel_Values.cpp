@@ -4,6 +4,20 @@
 #include <cmath>
 #include <fmt/format.h>
 
+namespace {
+
+constexpr double haloRadius = 7;
+constexpr double bulbRadius = 3.5;
+constexpr double titleLampInset = 24;
+constexpr double titleHeight = 36;
+constexpr double panelRadius = 8;
+
+void followEffect(Control& control, const std::string& module) {
+    control.set({{"module", module}}).bind("Switch", "FXGrid:Grid").bind("Bypass", "FXGrid:GByp");
+}
+
+}  // namespace
+
 void Panel::value(const Box& box, std::string_view parameter, Align align, Reading reading,
                   Colour colour) {
     // This control takes no offset for its text, so it moves up as a whole.
@@ -17,8 +31,6 @@ void Panel::value(const Box& box, std::string_view parameter, Align align, Readi
 }
 
 void Panel::lamp(Point centre, std::string_view parameter) {
-    constexpr double haloRadius = 7;
-    constexpr double bulbRadius = 3.5;
     const Box box = Box{centre.x, centre.y}.inset(-8);
     const Point middle = box.local().centre();
     const auto growTo = [&](double radius) {
@@ -34,7 +46,32 @@ void Panel::lamp(Point centre, std::string_view parameter) {
 }
 
 void Panel::titleLamp(std::string_view parameter) {
-    lamp({box_.right() - 24, box_.y + 20}, parameter);
+    lamp({box_.right() - titleLampInset, box_.y + 20}, parameter);
+}
+
+void Panel::dimWhileOff(const std::string& module, std::string_view otherSwitch) {
+    const Box area{box_.x, box_.y + titleHeight, box_.width, box_.height - titleHeight};
+    Control shade = control("ModuleSwitch", fmt::format("{} shade", name_), area);
+    shade.set({{"clickThrough", "YES"}})
+        .picture(0, Picture(pictureName("shade", area), area)
+                        .fill(Outline::rounded(area.local(), panelRadius), Palette::shade));
+    if (otherSwitch.empty())
+        followEffect(shade, module);
+    else
+        shade.bind("Switch", otherSwitch);
+}
+
+void Panel::effectSwitch(const std::string& module) {
+    const Box box = Box{box_.right() - titleLampInset, box_.y + 20}.inset(-12);
+    const Point middle = box.local().centre();
+    Control lamp = control("ModuleSwitch", fmt::format("{} switch", name_), box);
+    lamp.set({{"help", "Switch this effect on or off"}})
+        .picture(0,
+                 Picture("switch", box).fill(Outline::circle(middle, bulbRadius), Palette::track))
+        .picture(1, Picture(fmt::format("switch {}", hue_.full.name), box)
+                        .fill(Outline::circle(middle, haloRadius), hue_.tint)
+                        .fill(Outline::circle(middle, bulbRadius), hue_.full));
+    followEffect(lamp, module);
 }
 
 void Panel::meter(const Box& box, std::string_view parameter, double (*share)(double)) {

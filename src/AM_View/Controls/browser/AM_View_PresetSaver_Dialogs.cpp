@@ -110,15 +110,19 @@ bool AM_View_PresetSaver::savePatch(ModulePresetList& list, const std::string& n
 }
 
 void AM_View_PresetSaver::openModulePresetDialog() {
-    const ParamInfo* parameter = getParamInfo(presetPort);
-    ModulePresetList* list = getList();
-    if (!parameter || !list)
+    const ModulePresetList* list = getList();
+    if (!list)
         return;
+    // Most modules have no parameter that keeps the name.
+    const ParamInfo* parameter = getParamInfo(presetPort);
+    const CurrentPreset::Identity& current = list->current().getCurrentPreset();
+    const std::string name = parameter ? viewInterface().getStringParameter(parameter->ParamID)
+                             : current.isKnown ? current.name
+                                               : "";
     const std::string title =
         list->prompts().text("{moduleName} settings", {{"moduleName", nameOwner()}});
     askAndSave("AM_View_PresetSaver.saveModule", {AM_Dialog::makeTextProperty("Title", title)},
-               viewInterface().getStringParameter(parameter->ParamID),
-               &AM_View_PresetSaver::saveModule);
+               name, &AM_View_PresetSaver::saveModule);
 }
 
 bool AM_View_PresetSaver::saveModule(ModulePresetList& list, const std::string& name,

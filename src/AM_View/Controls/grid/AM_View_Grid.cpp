@@ -6,7 +6,8 @@
 
 namespace {
 
-constexpr AM_PortDescriptor gridPorts[] = {{"Grid Structure", PortKind::structure}};
+constexpr AM_PortDescriptor gridPorts[] = {{"Grid Structure", PortKind::structure},
+                                           {"Bypass", PortKind::integer}};
 constexpr std::string_view gridColours[] = {
     "Background",    "Border",      "Dot",          "Line",           "Text",      "Moduleback",
     "Moduleborder",  "Moduleshade", "ModuleSelect", "TextSelect",     "TextOff",   "ModulebackOff",
@@ -78,6 +79,18 @@ void AM_View_Grid::tellClients() {
     updateModuleLists(currentLane_);
 }
 
+bool AM_View_Grid::isBypassed() const {
+    return getPortValuePointer(bypassPort).number() != 0.0f;
+}
+
+void AM_View_Grid::endBypass() {
+    if (!isBypassed())
+        return;
+    if (!isMouseGestureActive())
+        pushParameterUndo(bypassPort);
+    sendParameterValue(bypassPort, 0.0f);
+}
+
 // A press on the grid has noted the former structure for undo; no other way of editing has.
 void AM_View_Grid::sendStructure() {
     if (!isMouseGestureActive())
@@ -86,9 +99,11 @@ void AM_View_Grid::sendStructure() {
     sendParameterValue(structurePort, AM_PortValue::record(sent));
 }
 
+// While all are bypassed none is lit, so a click means "on".
 void AM_View_Grid::toggleModule(Position position, Selecting selecting) {
     GridCell& cell = cellAt(position);
-    cell.flags ^= AM_Grid_Active;
+    cell.setActive(isBypassed() || !AM_Grid::isActive(cell));
+    endBypass();
     if (AM_Grid::isActive(cell))
         selectModule(nameAt(position), selecting);
     else
@@ -104,7 +119,8 @@ void AM_View_Grid::moveCell(Position from, Position to) {
     const Position target{std::min(to.row, AM_Grid::countRows(structure_) - 1),
                           std::min(to.column, AM_Grid::countColumns(structure_) - 1)};
     GridCell& cell = cellAt(from);
-    cell.flags = (cell.flags & ~AM_Grid_Hidden) | AM_Grid_Active;
+    cell.setActive(true);
+    endBypass();
     AM_Grid::setInputSource(cell, AM_Grid::firstInput, target.column,
                             cell.has(AM_Grid_FirstInputFollows));
     std::swap(cell, cellAt(target));

@@ -99,6 +99,7 @@ private:
     enum class Selecting { alone, adding };
     enum class BoxMode { normal, vacant, lifted };
     static constexpr int structurePort = 0;
+    static constexpr int bypassPort = 1;
     static constexpr int noLane = -1;
 
     struct Press {
@@ -113,6 +114,8 @@ private:
     GridCell& cellAt(Position position) { return AM_Grid::cellAt(structure_, position); }
     std::string nameAt(Position position) { return std::string(cellAt(position).getName()); }
     const ModuleInfo* findModule(std::string_view name) const;
+    bool isBypassed() const;
+    void endBypass();
     void sendStructure();
     void tellClients();
     void toggleModule(Position position, Selecting selecting);

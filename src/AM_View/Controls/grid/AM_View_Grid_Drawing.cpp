@@ -121,7 +121,8 @@ const AM_View_Grid::BoxLook& AM_View_Grid::getBoxLook(const GridCell& cell, BoxM
         return on.selected;
     if (mode == BoxMode::vacant || cell.has(AM_Grid_Hidden))
         return vacant.plain;
-    const Looks& looks = cell.isFree() ? vacant : AM_Grid::isActive(cell) ? on : off;
+    const bool isHeard = AM_Grid::isActive(cell) && !isBypassed();
+    const Looks& looks = cell.isFree() ? vacant : isHeard ? on : off;
     return isSelected(cell.getName()) ? looks.selected : looks.plain;
 }
 
@@ -145,7 +146,7 @@ void AM_View_Grid::drawBox(AM_Context& context, const GridCell& cell, const AM_R
 
 void AM_View_Grid::drawName(AM_Context& context, const GridCell& cell, const AM_Rect& box) const {
     std::string_view name = cell.getName();
-    const bool isOn = AM_Grid::isActive(cell);
+    const bool isOn = AM_Grid::isActive(cell) && !isBypassed();
     const bool selected = isSelected(name);
     const int stateColour = !isOn ? offTextColour : selected ? selectedTextColour : textColour;
     const AM_Colour* colour = firstColourOf(*this, {stateColour, textColour});

@@ -62,11 +62,19 @@ void AM_View_PreferencesMenu::mouseWheel(int step, unsigned) {
 
 void AM_View_PreferencesMenu::showValueMenu(const AM_PreferenceEntry& entry, vec2 point,
                                             unsigned modifiers) {
+    namespace Known = AM_EditorPreferences;
+    const auto fitsScreen = [&](const std::string& value) {
+        const int size = entry.stored.key == Known::defaultSize.key
+                             ? AM_ViewNames::positionOf(Known::sizeNames, value)
+                             : -1;
+        return size < 0 || viewMan().fitsScreen(Known::scaleOfSize(size));
+    };
     AM_Menu::Menu menu;
     for (const std::string& value : entry.choices) {
         addChoice(menu, arrangement_.getValueDisplayName(entry.stored.key, value),
                   [this, &entry, value] { choose(entry, value); })
-            .setChecked(value == entry.stored.value);
+            .setChecked(value == entry.stored.value)
+            .setEnabled(fitsScreen(value));
     }
     viewMan().menus().showMenuAt(point, modifiers, std::move(menu));
 }

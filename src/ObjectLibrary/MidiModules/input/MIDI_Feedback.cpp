@@ -38,7 +38,7 @@ void* AM_MIDI_Feedback::getParameterPointer(uint32_t index) {
 }
 
 std::span<const std::byte> AM_MIDI_Feedback::getParameterData(uint32_t index) {
-    return index == keysPressed ? screen_.readKeys() : std::span<const std::byte>();
+    return index == keysPressed ? screen_.readKeys(*getOwner()) : std::span<const std::byte>();
 }
 
 void AM_MIDI_Feedback::setParameter(uint32_t index, float value) {

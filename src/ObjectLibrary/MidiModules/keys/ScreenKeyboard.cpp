@@ -40,8 +40,9 @@ void ScreenKeyboard::showKeys(const AM_Keyboard& keyboard, int leftOut) {
         keysDown_[i].store(keys[i], std::memory_order_relaxed);
 }
 
-std::span<const std::byte> ScreenKeyboard::readKeys() {
+std::span<const std::byte> ScreenKeyboard::readKeys(const AM_AudioMan& engine) {
+    const bool isStopped = engine.isStopped();
     for (size_t i = 0; i < keysRead_.size(); ++i)
-        keysRead_[i] = keysDown_[i].load(std::memory_order_relaxed);
+        keysRead_[i] = isStopped ? 0 : keysDown_[i].load(std::memory_order_relaxed);
     return std::as_bytes(std::span(keysRead_));
 }

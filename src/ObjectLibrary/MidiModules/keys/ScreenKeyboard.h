@@ -37,8 +37,9 @@ public:
         100,
         0,
         ParamFlag::hidden | ParamFlag::notifiesModule | ParamFlag::noWheel};
-    static constexpr ParamInfo modWheelMeter = {"mMW", "ModWheel Meter", ParamKind::meter, 0, 100,
-                                                0};
+    static constexpr ParamInfo modWheelMeter =
+        ParamInfo("mMW", "ModWheel Meter", ParamKind::meter, 0, 100, 0)
+            .withHostFlags(ParamHostFlag::outlastsSound);
     static constexpr ParamInfo pitchWheel = {
         "rPW",
         "Internal PitchWheel",
@@ -47,8 +48,9 @@ public:
         100,
         0,
         ParamFlag::hidden | ParamFlag::notifiesModule | ParamFlag::noWheel};
-    static constexpr ParamInfo pitchWheelMeter = {
-        "mPW", "PitchWheel Meter", ParamKind::meter, -100, 100, 0};
+    static constexpr ParamInfo pitchWheelMeter =
+        ParamInfo("mPW", "PitchWheel Meter", ParamKind::meter, -100, 100, 0)
+            .withHostFlags(ParamHostFlag::outlastsSound);
 
     // Rows count from that of the note. From the keys on their values are kept here; the keys have
     // no pointer, see readKeys.
@@ -66,8 +68,8 @@ public:
 
     // Audio thread. One key may be left out.
     void showKeys(const AM_Keyboard& keyboard, int leftOut = -1);
-    // Main thread; valid until the next call.
-    std::span<const std::byte> readKeys();
+    // Main thread; valid until the next call. While the host has stopped the engine no key is down.
+    std::span<const std::byte> readKeys(const AM_AudioMan& engine);
 
     // Where the parameters of the same names have their values; the audio thread writes the meters.
     float modWheelValue = 0.0f;

@@ -122,7 +122,7 @@ void* Vantor_MIDI::getParameterPointer(uint32_t index) {
 }
 
 std::span<const std::byte> Vantor_MIDI::getParameterData(uint32_t index) {
-    return index == keysPressed ? screen_.readKeys() : std::span<const std::byte>();
+    return index == keysPressed ? screen_.readKeys(*getOwner()) : std::span<const std::byte>();
 }
 
 void Vantor_MIDI::setParameter(uint32_t index, float value) {

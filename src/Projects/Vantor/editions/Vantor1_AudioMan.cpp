@@ -69,6 +69,12 @@ void Vantor1_AudioMan::preferenceChanged(const AudioPrefEnum& preference) {
         modules_.voiceCircuit->setNumThreadsUsed(static_cast<uint32_t>(preference.getIndex()));
 }
 
+// Whoever builds a pluck from "init" and arpeggiates it wants every note to be struck.
+void Vantor1_AudioMan::applyPluginInitState(const char*) {
+    if (getEdition() != Edition::vantor5)
+        setParameterValue(findParameter("MIDI", "Trigger")->ParamID, 1.0f);
+}
+
 // Each modulated parameter has a modulator of its own while it is moved. When all are taken, the
 // one that has been quiet for longest changes over.
 void Vantor1_AudioMan::setNoteParameterModulation(AM_ParamIndex parameter, float amount, int32_t,

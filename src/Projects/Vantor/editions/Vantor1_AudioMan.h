@@ -31,6 +31,7 @@ public:
     void setupParameters() override;
     void setInitialState() override;
     void preferenceChanged(const AudioPrefEnum& preference) override;
+    void applyPluginInitState(const char*) override;
     void setNoteParameterModulation(AM_ParamIndex parameter, float amount, int32_t noteId,
                                     int16_t channel, int16_t key, uint32_t timestamp) override;
     void createControllerLayout(uint32_t tag, uint32_t slotsPerPage,

@@ -59,6 +59,17 @@ TEST_F(Tree, CreatesRenamesMovesAndHidesFolders) {
     EXPECT_TRUE(rig.isPictureCurrent());
 }
 
+// Undo doesn't bring them back.
+TEST_F(Tree, AFactoryFolderIsTrashedOnlyAfterAQuestion) {
+    browse();
+    choose(folderRow("Local/Bass"), "Move to Trash");
+    EXPECT_TRUE(std::filesystem::exists(path("Local/Bass")));
+    rig.user().press("Move to Trash");
+    choose(folderRow("Local/Bass"), "Move to Trash");
+    EXPECT_FALSE(std::filesystem::exists(path("Local/Bass")));
+    EXPECT_EQ(boxes().size(), 2u);
+}
+
 TEST_F(Tree, ConsolidatingRewritesTheHeadersOfOneBranch) {
     const PresetTexts oldNames{.author = "Di", .categories = "Bass:Analog"};
     const Path inside = add("Local/Bass/Low/Old.qpf", 7, oldNames);

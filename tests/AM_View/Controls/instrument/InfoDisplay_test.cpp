@@ -202,6 +202,7 @@ TEST(InfoDisplay, InitIsOneUndoStepAndKeepsTheAuthorsName) {
     rig.click("Info");
     rig.render();
     EXPECT_NE(rig.get("Filter:Cutoff"), 33);
+    EXPECT_EQ(rig.get("MIDI:Trigger"), 1);  // plucks are struck with every key
     EXPECT_EQ(rig.getText("PCore:MetaA"), "O'Neil");
     EXPECT_EQ(rig.getText("PCore:PFile"), "initialize.qpf");
     EXPECT_EQ(list.current().getCurrentName(), "initialize");

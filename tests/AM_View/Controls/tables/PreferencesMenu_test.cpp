@@ -150,6 +150,20 @@ TEST(PreferencesMenu, GammaAndSizeActAtOnce) {
     rig.choose("DefaultUISize", "100%");
 }
 
+// Also the size that was chosen on a larger one.
+TEST(PreferencesMenu, NoEditorOpensLargerThanItsScreen) {
+    PreferencesRig rig;
+    rig.choose("DefaultUISize", "150%");
+    rig.close();
+    rig.display().screen = {0, 0, 1100, 900};
+    rig.open();
+    rig.tick();
+    EXPECT_EQ(rig.window().bounds.width, 1080);
+    rig.choose("DefaultUISize", "100%");
+    EXPECT_THAT(rig.user().menuLines(), testing::IsSupersetOf({"120%", "130% [disabled]"}));
+    rig.choose("DefaultUISize", "100%");
+}
+
 TEST(PreferencesMenu, ChoosingASkinReplacesThePageOnlyAfterTheClick) {
     const auto theme = [](const std::string& name, const char* control) {
         return std::pair("Support/Themes/" + name + "/Scripts/Vantor-1.txt",
