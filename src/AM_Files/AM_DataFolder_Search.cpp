@@ -152,6 +152,14 @@ std::optional<fs::path> findDataFolder(std::string_view product) {
     return own.empty() ? std::nullopt : findBesideSibling(own.front(), product);
 }
 
+fs::path getWantedDataFolder(std::string_view product) {
+    if (overridingDataFolder)
+        return *overridingDataFolder;
+    const auto setting =
+        AM_Platform::readSetting(AM_Platform::SettingScope::user, dataPathSetting(product));
+    return setting && !setting->empty() ? fs::path(*setting) : fs::path(dataFolderName(product));
+}
+
 bool writeDataPathToRegistry(std::string_view product, const fs::path& dataFolder) {
     return AM_STD::isPlainFileName(product) && isValidDataFolder(dataFolder, product) &&
            AM_Platform::writeSetting(AM_Platform::SettingScope::user, dataPathSetting(product),

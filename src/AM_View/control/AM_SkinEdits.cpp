@@ -1,40 +1,129 @@
 #include "AM_View/core/AM_SkinEdits.h"
 
+#include "AM_View/core/AM_RootView.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
+#include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewSelection.h"
+#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/dialogs/AM_Locale.h"
+#include "AM_View/dialogs/AM_MessageBox.h"
 #include "AM_View/drawing/AM_Colour.h"
+#include "AM_View/drawing/AM_ScriptOutput.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AudioModulesFrame/formats/AM_ScriptLine.h"
+#include "AudioModulesFrame/values/AM_ValueToString.h"
 
 #include <map>
+#include <set>
+#include <sstream>
 
 namespace {
 
-struct ControlSettings {
-    explicit ControlSettings(AM_ViewControl& control)
-        : name(control.getName()),
-          caption(control.getLabelText().value_or("")),
-          layerMask(control.getLayerMask()) {
-        for (int slot = 0; slot < control.getNumColours(); ++slot)
-            colours.push_back(control.getColour(slot));
-        for (int slot = 0; slot < control.getNumGraphics(); ++slot)
-            graphics.push_back(control.getGraphic(slot));
-        for (const AM_Port& port : control.getPorts())
-            parameters.push_back(port.parameter);
-        for (const AM_View_Property& row : control.getPropertyDescriptions().inspected())
-            properties.emplace(row.name, row.toText());
+using OwnRecords = std::map<std::pair<std::string, int>, std::string>;
+
+struct PropertyValue {
+    std::string text;
+    AM_ControlRef<> control;
+
+    bool operator==(const PropertyValue&) const = default;
+};
+
+struct ListenedPort {
+    AM_ControlRef<> owner;
+    int number = 0;
+
+    bool operator==(const ListenedPort&) const = default;
+};
+
+// Calls visit(key, row); rows of one name and id are views of one member, and the first stands for
+// all.
+template <typename Visit>
+void forEachProperty(AM_ViewControl& control, Visit visit) {
+    std::set<std::string> seen;
+    for (const AM_View_Property& row : control.getPropertyDescriptions()) {
+        const std::string key = std::string(row.name) + '/' + std::to_string(row.use.id);
+        if (seen.insert(key).second)
+            visit(key, row);
     }
+}
+
+// All that the GUI editor changes about a control, but for a deletion.
+struct ControlSettings {
+    explicit ControlSettings(AM_ViewControl& control);
     bool operator==(const ControlSettings&) const = default;
 
     std::string name;
     std::string caption;  // a binding rewrites it
     uint32_t layerMask;
+    int numLayers;
+    bool isLocked;
+    AM_Rect bounds;
+    std::vector<AM_ControlRef<>> children;
     std::vector<const AM_GuiObject*> colours;
     std::vector<const AM_GuiObject*> graphics;
     std::vector<const ParamInfo*> parameters;
-    std::map<std::string, std::string, std::less<>> properties;
+    std::vector<const AM_ValueToString::Converter*> converters;
+    std::vector<ListenedPort> listeners;
+    std::map<std::string, PropertyValue> properties;
+    std::string script;  // with what only the control itself can write
 };
+
+ControlSettings::ControlSettings(AM_ViewControl& control)
+    : name(control.getName()),
+      caption(control.getLabelText().value_or("")),
+      layerMask(control.getLayerMask()),
+      numLayers(control.getNumLayers()),
+      isLocked(control.hasState(ControlState::locked)),
+      bounds(control.getBounds()) {
+    for (AM_ViewControl& child : control.subControls())
+        children.emplace_back(&child);
+    for (int slot = 0; slot < control.getNumColours(); ++slot)
+        colours.push_back(control.getColour(slot));
+    for (int slot = 0; slot < control.getNumGraphics(); ++slot)
+        graphics.push_back(control.getGraphic(slot));
+    for (const AM_Port& port : control.getPorts()) {
+        parameters.push_back(port.parameter);
+        converters.push_back(port.converter);
+    }
+    for (int slot = 0; slot < control.getNumListeners(); ++slot) {
+        const AM_Port* port = control.getListenedPort(slot);
+        listeners.push_back(port ? ListenedPort{port->owner, port->number} : ListenedPort{});
+    }
+    forEachProperty(control, [&](const std::string& key, const AM_View_Property& row) {
+        if (row.kind == AM_View_Property::Kind::control)
+            properties[key].control = static_cast<AM_ViewControl*>(row.getControl());
+        else
+            properties[key].text = row.toText();
+    });
+    std::ostringstream records;
+    control.outputControl(records);
+    control.outputProperties(records);
+    script = std::move(records).str();
+}
+
+// What neither slots nor properties hold, such as the font and the names of layers.
+OwnRecords readOwnRecords(AM_ViewControl& control, std::string_view script) {
+    const AM_Properties rows = control.getPropertyDescriptions();
+    OwnRecords records;
+    AM_ScriptLine line;
+    for (int32_t position = 0; position < std::ssize(script);) {
+        line.reset();
+        line.tokenize(position, script);
+        if (line.word(0) != std::string_view("PROPERTY"))
+            continue;
+        const std::string_view name = line.getAttribute(ScriptAttribute::propertyName);
+        line.getAttribute(ScriptAttribute::propertyId);
+        const int id = line.integers()[0];
+        const bool isSlot = name == "colours" || name == "prototype" ||
+                            (name == "graphics" && id < control.getNumGraphics());
+        if (!isSlot && !rows.find(name))
+            records[{std::string(name), id}] = line.getAttribute(ScriptAttribute::propertyValue);
+    }
+    return records;
+}
 
 // Calls restore(index, value) for the elements in which the two lists differ.
 template <typename Value, typename Restore>
@@ -46,10 +135,62 @@ void forEachDifference(const std::vector<Value>& wanted, const std::vector<Value
     }
 }
 
-void restoreSettings(AM_ViewControl& control, const ControlSettings& wanted) {
-    const ControlSettings present(control);
-    control.setName(wanted.name);
-    control.setLayerMask(wanted.layerMask);
+// Brings back those that have moved elsewhere, and the order of all.
+void restoreChildren(AM_ViewControl& parent, const ControlSettings& wanted) {
+    for (AM_ViewControl* child : wanted.children) {
+        if (!child || !child->getParent() || parent.isInside(*child))  // deleted, or moved since
+            continue;
+        if (child->getParent() == &parent) {
+            child->unlink();
+            parent.add(child);
+        } else {
+            const uint32_t layers = child->getLayerMask();
+            parent.addSubControl(child->detach(), layers, false).setLayerMask(layers);
+        }
+    }
+}
+
+void restoreProperties(AM_ViewControl& control, const ControlSettings& wanted,
+                       const ControlSettings& present) {
+    forEachProperty(control, [&](const std::string& key, const AM_View_Property& row) {
+        const auto value = wanted.properties.find(key);
+        const auto other = present.properties.find(key);
+        if (value == wanted.properties.end() ||
+            (other != present.properties.end() && other->second == value->second))
+            return;
+        if (row.kind == AM_View_Property::Kind::control)
+            row.setControl(value->second.control);
+        else
+            row.fromText(value->second.text);
+        control.propertyChanged(row.name);
+    });
+}
+
+void restoreOwnRecords(AM_ViewControl& control, const ControlSettings& wanted,
+                       const ControlSettings& present) {
+    if (wanted.script == present.script)
+        return;
+    const OwnRecords records = readOwnRecords(control, wanted.script);
+    const OwnRecords others = readOwnRecords(control, present.script);
+    for (const auto& [key, value] : records) {
+        const auto other = others.find(key);
+        if (other == others.end() || other->second != value)
+            control.setProperty(key.first, key.second, value);
+    }
+    for (const auto& [key, value] : others) {
+        if (!records.contains(key) && key.first != "layer")
+            control.setProperty(key.first, key.second, key.first == "font" ? emptySlotName : "");
+    }
+}
+
+void restoreSettings(AM_ViewControl& control, const ControlSettings& wanted,
+                     const ControlSettings& present) {
+    if (wanted.layerMask != present.layerMask)
+        control.setLayerMask(wanted.layerMask);
+    if (wanted.numLayers < present.numLayers)
+        control.removeLayersFrom(wanted.numLayers);
+    if (wanted.isLocked != present.isLocked)
+        control.setStateBits(ControlState::locked, wanted.isLocked);
     // As records, which reach neither the selection nor clones.
     forEachDifference(wanted.colours, present.colours, [&](int slot, const AM_GuiObject* colour) {
         control.setProperty("colours", slot, colour ? colour->getName() : "");
@@ -62,38 +203,74 @@ void restoreSettings(AM_ViewControl& control, const ControlSettings& wanted) {
         control.connectParameterPort(port, bound);
         control.setLabelText(wanted.caption);
     });
-    for (const AM_View_Property& row : control.getPropertyDescriptions().inspected()) {
-        const auto text = wanted.properties.find(row.name);
-        if (text != wanted.properties.end() && text->second != row.toText()) {
-            row.fromText(text->second);
-            control.propertyChanged(row.name);
-        }
-    }
+    forEachDifference(wanted.converters, present.converters, [&](int port, const auto* converter) {
+        control.getPort(port)->converter = converter;
+    });
+    forEachDifference(wanted.listeners, present.listeners, [&](int slot, const ListenedPort& port) {
+        control.setListener(slot, port.owner ? port.owner->getPort(port.number) : nullptr);
+    });
+    restoreProperties(control, wanted, present);
+    restoreOwnRecords(control, wanted, present);
+    if (wanted.bounds != present.bounds)
+        restoreBounds(control, wanted.bounds);
     control.invalidate();
 }
 
 class SettingsUndo : public AM_UndoObject {
 public:
-    explicit SettingsUndo(AM_ViewControl& control)
-        : AM_UndoObject("Change Control"), control_(&control), before_(control), after_(before_) {}
+    SettingsUndo(AM_ViewMan& viewMan, const std::vector<AM_ViewControl*>& controls)
+        : AM_UndoObject("Change Control"), viewMan_(viewMan) {
+        for (AM_ViewControl* control : controls)
+            changes_.emplace_back(*control);
+    }
 
     bool captureAfter() override {
-        if (control_)
-            after_ = ControlSettings(*control_);
-        return after_ != before_;
+        std::erase_if(changes_, [](Change& change) {
+            if (change.control)
+                change.after.emplace(*change.control);
+            return !change.control || *change.after == change.before;
+        });
+        return !changes_.empty();
     }
-    void undo() override { restore(before_); }
-    void redo() override { restore(after_); }
+    void undo() override { restore(true); }
+    void redo() override { restore(false); }
 
 private:
-    void restore(const ControlSettings& settings) {
-        if (control_ && after_ != before_)
-            restoreSettings(*control_, settings);
+    struct Change {
+        explicit Change(AM_ViewControl& changed) : control(&changed), before(changed) {}
+
+        AM_ControlRef<> control;
+        ControlSettings before;
+        std::optional<ControlSettings> after;
+    };
+
+    // Names first, since records name other controls, and then the tree.
+    void restore(bool isUndo) {
+        bool& follows = viewMan_.editing().getEditorOptions().geometryBroadcast;
+        const bool followed = std::exchange(follows, false);  // each clone has its own record
+        const auto forEachChange = [&](auto apply) {
+            for (const Change& change : changes_) {
+                if (change.control && change.after)
+                    apply(*change.control, isUndo ? change.before : *change.after,
+                          isUndo ? *change.after : change.before);
+            }
+        };
+        using Settings = const ControlSettings&;
+        forEachChange([](AM_ViewControl& control, Settings wanted, Settings present) {
+            if (wanted.name != present.name)
+                control.setName(wanted.name);
+        });
+        forEachChange([&](AM_ViewControl& control, Settings wanted, Settings present) {
+            if (wanted.children != present.children)
+                restoreChildren(control, wanted);
+        });
+        forEachChange(restoreSettings);
+        viewMan_.selection().rechain();
+        follows = followed;
     }
 
-    AM_ControlRef<> control_;
-    ControlSettings before_;
-    ControlSettings after_;
+    AM_ViewMan& viewMan_;
+    std::vector<Change> changes_;
 };
 
 // A deletion, the other way round.
@@ -110,28 +287,77 @@ private:
     AM_ViewControl_DeleteUndo deletion_;
 };
 
+// The control and its subtree, but for what code has built.
+void listSkin(AM_ViewControl& control, std::vector<AM_ViewControl*>& list) {
+    list.push_back(&control);
+    for (AM_ViewControl& child : control.subControls()) {
+        if (child.isShown())
+            listSkin(child, list);
+    }
+}
+
+std::vector<AM_ViewControl*> listSkin(const AM_ViewMan& viewMan) {
+    std::vector<AM_ViewControl*> list;
+    if (AM_RootView* root = viewMan.tree().getRootView())
+        listSkin(*root, list);
+    return list;
+}
+
+// The edit has made them without an undo record.
+void pushNewControls(const AM_ViewMan& viewMan, const std::vector<AM_ViewControl*>& before) {
+    const std::set<const AM_ViewControl*> known(before.begin(), before.end());
+    for (AM_ViewControl* control : listSkin(viewMan)) {
+        if (!known.contains(control) && known.contains(control->getParentControl()))
+            pushCreationUndo(*control);
+    }
+}
+
 }  // namespace
 
 void pushSettingsUndo(AM_ViewControl& control) {
     AM_ViewMan& viewMan = control.viewMan();
-    viewMan.history().addUndoObject(std::make_unique<SettingsUndo>(control));
-    if (!control.isSelected() || !viewMan.selection().getFocusedControl())
-        return;
-    for (AM_ViewControl* selected :
-         viewMan.selection().getFocusedControl()->getSelectionFromHere()) {
-        if (selected != &control)
-            viewMan.history().addUndoObject(std::make_unique<SettingsUndo>(*selected));
-    }
+    std::vector<AM_ViewControl*> controls{&control};
+    AM_ViewControl* first = viewMan.selection().getFocusedControl();
+    if (control.isSelected() && first)
+        controls = first->getSelectionFromHere();
+    viewMan.history().addUndoObject(std::make_unique<SettingsUndo>(viewMan, controls));
 }
 
 void editSettings(AM_ViewControl& control, const std::function<void()>& edit) {
-    pushSettingsUndo(control);
+    AM_ViewMan& viewMan = control.viewMan();
+    AM_ViewUndo& history = viewMan.history();
+    const AM_ControlRef<> edited(&control);
+    if (history.getUndoHistory().isGroupOpen())
+        history.commitUndoStep();
+    const bool joinsStep = history.getUndoHistory().hasPendingStep();
+    const AM_UndoObject* const lastStep = history.getUndoHistory().getUndoStep();
+    const std::vector<AM_ViewControl*> controls = listSkin(viewMan);
+    auto undo = std::make_unique<SettingsUndo>(viewMan, controls);
     edit();
-    control.viewMan().history().commitUndoStep();
-    control.invalidate();
-    control.addInspectorRiders();
+    if (edited && history.getUndoHistory().getUndoStep() == lastStep &&
+        history.getUndoHistory().hasPendingStep() == joinsStep) {
+        history.addUndoObject(std::move(undo));
+        pushNewControls(viewMan, controls);
+    }
+    history.commitUndoStep();
+    if (!edited)
+        return;
+    edited->invalidate();
+    edited->addInspectorRiders();
 }
 
 void pushCreationUndo(AM_ViewControl& control) {
     control.viewMan().history().addUndoObject(std::make_unique<CreationUndo>(control));
+}
+
+bool checkNewName(AM_ViewMan& viewMan, std::string_view name, bool isTaken, std::size_t shortest) {
+    if (name.size() >= shortest && !isTaken)
+        return true;
+    AM_Locale& locale = viewMan.prompts().getLocale();
+    const std::string reason =
+        isTaken ? locale.getString("'{name}' is taken.", {{"name", std::string(name)}})
+                : locale.getString("A name needs {count} letters.",
+                                   {{"count", std::to_string(shortest)}});
+    AM_Dialog::messageBox(&locale, AM_Dialog::key("The name stays as it was"), reason);
+    return false;
 }

@@ -106,7 +106,7 @@ void addSlotMenus(AM_ViewControl& control) {
 void addLayerMaskMenu(AM_ViewControl& control) {
     const int menu = control.viewMan().menus().addSubMenu(AM_Menu::rootMenu, "LayerMask");
     const auto masking = [&control](uint32_t mask) {
-        return [&control, mask] { editSettings(control, [&] { control.setLayerMask(mask); }); };
+        return [&control, mask] { control.setLayerMask(mask); };
     };
     const AM_ViewControl* parent = control.getParentControl();
     for (int layer = 0; layer < layerMaskBits; ++layer) {
@@ -165,7 +165,7 @@ void addTemplateItems(AM_ViewControl& control) {
         addMenuAction(control, AM_STD::toText("style from %s", model->getName()),
                       [&control, model] {
                           if (model && model != &control)
-                              editSettings(control, [&] { control.copyAppearance(*model); });
+                              control.copyAppearance(*model);
                       });
         addMenuAction(control, AM_STD::toText("size from %s", model->getName()), [&control, model] {
             if (model)
@@ -202,10 +202,8 @@ void selectChildren(AM_ViewControl& parent) {
 }
 
 void reassignChildren(AM_ViewControl& parent, int module) {
-    forEachViewControl(parent.getFirstControl(), pushSettingsUndo);
     for (AM_ViewControl& child : parent.subControls())
         child.reassignPort(module);
-    parent.viewMan().history().commitUndoStep();
 }
 
 // ---- Properties ----
@@ -294,11 +292,11 @@ bool AM_ViewControl::executeEditCommand(const AM_MenuChoice& choice) {
                 createControlAt(*this, *type, choice.position);
             return true;
         case ControlCommand::setGraphic:
-            editSettings(*this, [&] { setGraphic(entry.pointer<AM_Graphic>(), index); });
+            setGraphic(entry.pointer<AM_Graphic>(), index);
             viewMan_.editing().setCurrentGraphic(entry.pointer<AM_Graphic>());
             return true;
         case ControlCommand::setColour:
-            editSettings(*this, [&] { applyColour(entry.pointer<AM_Colour>(), index); });
+            applyColour(entry.pointer<AM_Colour>(), index);
             return true;
         case ControlCommand::setListener:
             setListener(index, entry.pointer<AM_Port>());

@@ -72,6 +72,11 @@ void AM_ViewControl::setDisposed(bool disposed) {
     });
 }
 
+void AM_ViewControl::removeLayersFrom(int count) {
+    numLayers_ = count;
+    setCurrentLayer(std::min(currentLayer_, count - 1));
+}
+
 // ---- The selection ----
 
 AM_ViewControl* AM_ViewControl::updateSelection(AM_ViewControl* clicked, bool clearFirst) {
@@ -213,12 +218,9 @@ void AM_ViewControl::pushEditUndo(std::string_view name, EditKind kind) {
 
 void AM_ViewControl::rename(std::string_view typed) {
     const std::string_view name = AM_STD::cutAtCharacter(typed, maximumNameLength);
-    if (name == getName() || name.size() < shortestControlName)
+    if (name == getName() ||
+        !checkNewName(viewMan_, name, viewMan_.tree().findControl(name), shortestControlName))
         return;
-    if (viewMan_.tree().findControl(name)) {
-        AM_STD::trace("A Control called %s already exists!", name);
-        return;
-    }
     setName(name);
     invalidate();
 }
@@ -226,11 +228,10 @@ void AM_ViewControl::rename(std::string_view typed) {
 void AM_ViewControl::requestRename() {
     if (hasState(ControlState::canvas))  // every skin names it as its parent
         return;
-    viewMan_.textInput().requestTextInput(*this, {.text = getName(),
-                                                  .capacity = maximumNameLength + 1,
-                                                  .accept = [this](const std::string& name) {
-                                                      editSettings(*this, [&] { rename(name); });
-                                                  }});
+    viewMan_.textInput().requestTextInput(
+        *this, {.text = getName(),
+                .capacity = maximumNameLength + 1,
+                .accept = [this](const std::string& name) { rename(name); }});
 }
 
 // ---- Clones ----
@@ -260,6 +261,7 @@ AM_ViewControl* AM_ViewControl::clone(AM_ViewControl* newParent, vec2 offset) {
 
     copy.setState(state_);
     setStateBits(ControlState::selected, false);
+    invalidate();
     return &copy;
 }
 

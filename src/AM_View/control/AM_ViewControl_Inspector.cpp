@@ -3,6 +3,7 @@
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/iInspectorField.h"
 
@@ -111,8 +112,11 @@ void fillPropertyRows(AM_ViewControl& control) {
 }  // namespace
 
 void AM_ViewControl::addInspectorRiders() {
-    if (!viewMan_.editing().isEditorReady() || !isShown() || hasState(ControlState::canvas))
+    AM_ViewSelection& selection = viewMan_.selection();
+    if (!viewMan_.editing().isEditorReady() || !isShown() || hasState(ControlState::canvas) ||
+        (selection.getFocusedControl() && !isSelected()))
         return;
+    selection.setInspectedControl(*this);
     fillSlotRows(colourRows, *this, getNumColours());
     fillSlotRows(graphicRows, *this, getNumGraphics());
     fillSlotRows(portRows, *this, getNumPorts());

@@ -67,7 +67,7 @@ bool AM_ViewControl::trackMouseDown(vec2 point, unsigned modifiers) {
 
 void AM_ViewControl::beginHostGestures() {
     for (const AM_Port& port : ports_) {
-        if (port.hasFlag(ParamFlag::automatable))
+        if (port.hasFlag(ParamFlag::automatable) && !holdsWhatItEdits_)
             beginHostGesture(*port.parameter);
     }
 }

@@ -204,6 +204,8 @@ void AM_ViewControl::writeParameterValue(int number, const AM_PortValue& value) 
     const AM_Port* port = getPort(number);
     if (!port || !port->parameter)
         return;
+    if (holdsWhatItEdits_ && isMouseGestureActive_ && port->hasFlag(ParamFlag::automatable))
+        beginHostGesture(*port->parameter);
     viewInterface().view_setParameter(port->parameter->ParamID, value);
     showParameterValue(number, value);
 }

@@ -89,6 +89,12 @@ void AM_ViewControl_StateUndo::restore(const Snapshot& snapshot) {
 
 // ---- A control's bounds ----
 
+void restoreBounds(AM_ViewControl& control, const AM_Rect& bounds) {
+    const AM_Rect now = control.getBounds();
+    control.growBy({now.x - bounds.x, now.y - bounds.y, bounds.right() - now.right(),
+                    bounds.bottom() - now.bottom()});
+}
+
 AM_ViewControl_BoundsUndo::AM_ViewControl_BoundsUndo(AM_ViewControl& control, std::string_view name,
                                                      bool resizes)
     : AM_UndoObject(name), control_(&control), resizes_(resizes), before_(control.getBounds()) {}
@@ -99,13 +105,9 @@ bool AM_ViewControl_BoundsUndo::captureAfter() {
 }
 
 void AM_ViewControl_BoundsUndo::restore(const AM_Rect& bounds) {
-    if (!control_)
-        return;
-    const AM_Rect now = control_->getBounds();
-    if (resizes_)
-        control_->growBy({now.x - bounds.x, now.y - bounds.y, bounds.right() - now.right(),
-                          bounds.bottom() - now.bottom()});
-    else
+    if (control_ && resizes_)
+        restoreBounds(*control_, bounds);
+    else if (control_)
         control_->moveTo(bounds.position());
 }
 

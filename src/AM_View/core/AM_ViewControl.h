@@ -301,6 +301,8 @@ public:
     virtual void setCurrentLayer(int /*layer*/) {}
     virtual std::string_view getLayerName(int /*layer*/) const { return {}; }
     virtual void addLayer() {}
+    // Takes back those that were added.
+    void removeLayersFrom(int count);
 
     // Controls above level 0 lie over their siblings, and are drawn as overlays.
     int getLevel() const { return level_; }
@@ -497,7 +499,7 @@ public:
     virtual void pushEditUndo(std::string_view name, EditKind kind);
     // They go when the undo step is committed.
     void deleteControl() { pushEditUndo("delete control", EditKind::remove); }
-    // A name that is too short or taken is refused.
+    // A name that is too short or taken is refused, and the user told.
     void rename(std::string_view name);
     // Asks the user for one.
     void requestRename();
@@ -529,6 +531,8 @@ protected:
 
     // Wheel steps that follow each other become one gesture and one undo step.
     void setWantsWheelGestures(bool wants) { wantsWheelGestures_ = wants; }
+    // A press holds all parameters for the host, or each from its first edit on.
+    void setHoldsWhatItEdits(bool holds) { holdsWhatItEdits_ = holds; }
     // The port that takes typed values.
     void setFocusedPort(int port) { focusedPort_ = port; }
 
@@ -618,6 +622,7 @@ private:
     bool isMouseGestureActive_ = false;
     bool isWheelGestureActive_ = false;
     bool wantsWheelGestures_ = false;
+    bool holdsWhatItEdits_ = false;
     std::vector<int> hostGestures_;  // the parameters whose gesture this control has begun
     AM_Rect boundsAtDragStart_;
 

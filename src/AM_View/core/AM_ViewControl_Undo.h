@@ -68,6 +68,9 @@ private:
     Snapshot after_;
 };
 
+// Moves and resizes it, but not its children.
+void restoreBounds(AM_ViewControl& control, const AM_Rect& bounds);
+
 // A control's place in the GUI editor; with `resizes` also its size.
 class AM_ViewControl_BoundsUndo : public AM_UndoObject {
 public:

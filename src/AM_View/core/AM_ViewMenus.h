@@ -41,6 +41,7 @@ private:
     };
 
     bool menuItemSelected(OpenMenu& menu, int index);
+    bool perform(OpenMenu& menu, const AM_MenuChoice& choice);
 
     AM_ViewMan& viewMan_;
     OpenMenu menu_;

@@ -17,6 +17,11 @@ public:
     void selectControl(AM_ViewControl* control, bool selected);
     // Null, and the root view, leave nothing selected.
     void selectOnly(AM_ViewControl* control);
+    // Chains the selected controls anew, after their bits or their places were changed.
+    void rechain(AM_ViewControl* clicked = nullptr, bool clears = false);
+
+    // While controls are selected, the inspector shows one of them.
+    void setInspectedControl(AM_ViewControl& control) { inspected_ = &control; }
 
     // A press on the active control. True when it has started a sweep and goes no further.
     bool press(unsigned modifiers);
@@ -29,12 +34,11 @@ private:
     enum class Sweep { none, selecting, deselecting };
 
     void markSelected(AM_ViewControl& control, bool selected);
-    // Chains the selected controls anew, after their bits were changed.
-    void rechain(AM_ViewControl* clicked = nullptr, bool clears = false);
     // Not while nothing is selected. Gives the clone that is dragged on; null when there is none.
     AM_ViewControl* cloneSelection(bool withAlt);
 
     AM_ViewMan& viewMan_;
     AM_ControlRef<> focused_;
+    AM_ControlRef<> inspected_;
     Sweep sweep_ = Sweep::none;
 };

@@ -139,7 +139,7 @@ void continueArray(AM_ViewControl& second, AM_RootView& root) {
     AM_ViewControl* last = &second;
     for (int made = 2; made < count && (last = last->clone(nullptr, step)); ++made) {
         pushCreationUndo(*last);
-        viewMan.selection().setFocusedControl(root.updateSelection(nullptr, false));
+        viewMan.selection().rechain();
         viewMan.focus().setActiveControl(last);
     }
     viewMan.history().commitUndoStep();

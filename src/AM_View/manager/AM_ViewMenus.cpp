@@ -1,6 +1,7 @@
 #include "AM_View/core/AM_ViewMenus.h"
 
 #include "AM_View/core/AM_RootView.h"
+#include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_ViewResources.h"
@@ -60,9 +61,18 @@ bool AM_ViewMenus::showMenuModel(AM_Menu::Menu menu, unsigned modifiers) {
     return popupMenu(modifiers);
 }
 
-// The model hears of the choice first; index 0 tells model and owner that there was none.
+// What the GUI editor's menus change is one undo step.
 bool AM_ViewMenus::menuItemSelected(OpenMenu& menu, int index) {
     const AM_MenuChoice choice{menu.position, menu.table.rootId(), index, menu.table[index]};
+    if (choice.context != editMenuContext || !menu.owner || index == 0)
+        return perform(menu, choice);
+    bool isHandled = false;
+    editSettings(*menu.owner, [&] { isHandled = perform(menu, choice); });
+    return isHandled;
+}
+
+// The model hears of the choice first; index 0 tells model and owner that there was none.
+bool AM_ViewMenus::perform(OpenMenu& menu, const AM_MenuChoice& choice) {
     if (menu.model && (menu.model->perform(choice.entry.id) || !menu.owner))
         return true;
     if (const auto* action = std::any_cast<AM_Menu::Callback>(&choice.entry.data)) {

@@ -67,7 +67,7 @@ void AM_ViewPrompts::initializeLocale() {
     viewMan_.tasks().defer([] {
         AM_Dialog::messageBox(
             nullptr, "Installation Error!",
-            "Could not find Locale files.\n Please reinstall or contact Tolvane support.",
+            "Could not find Locale files.\nPlease run ./install in Vantor's source folder.",
             AM_Dialog::Button::ok, AM_Dialog::Icon::error);
     });
 }

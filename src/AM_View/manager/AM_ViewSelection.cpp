@@ -29,6 +29,8 @@ void AM_ViewSelection::rechain(AM_ViewControl* clicked, bool clears) {
     focused_.reset();
     if (AM_RootView* root = viewMan_.tree().getRootView())
         focused_ = root->updateSelection(clicked, clears);
+    if (focused_ && !(inspected_ && inspected_->isSelected()))
+        focused_->addInspectorRiders();
 }
 
 void AM_ViewSelection::markSelected(AM_ViewControl& control, bool selected) {
@@ -88,6 +90,7 @@ bool AM_ViewSelection::press(unsigned modifiers) {
         while (pressed->hasState(ControlState::marked) && pressed->getParentControl())
             pressed = pressed->getParentControl();
         viewMan_.focus().activate(pressed);
+        pressed->addInspectorRiders();
     } else {
         selectOnly(pressed);
         showInOutline(*pressed);

@@ -3,6 +3,7 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_FontControl.h"
+#include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_DialogDescription.h"
@@ -154,8 +155,15 @@ void AM_ViewTextInput::abortTextInput(bool cancelled) {
         request.text = field->getText();
     else if (!input->isAnswered)
         viewMan_.prompts().getModal().cancelAll();  // closes its dialog
-    if (input->control && !cancelled && request.accept)
+    const auto accept = [&request] {
         request.accept(std::string(AM_STD::cutAtCharacter(request.text, request.capacity - 1)));
+    };
+    if (input->control && !cancelled && request.accept) {
+        if (input->control->isEditMode())
+            editSettings(*input->control, accept);
+        else
+            accept();
+    }
     if (input->control)
         input->control->receiveMessage(&viewMan_,
                                        AM_Message_TextEdited{cancelled, request.userValue});

@@ -317,6 +317,8 @@ AM_Properties AM_View_Pane::getPropertyDescriptions() {
         {"Z Layer", levelMember(), 0, 127, 0},
         {"clickThrough", options_.clickThrough, start.clickThrough},
         {"disableStandardMenu", options_.disableStandardMenu, start.disableStandardMenu},
+        // Scripts know it by the pane's type.
+        {"collapsible", options_.collapsible, start.collapsible, {.written = false}},
         {"movable", options_.movable, noYesWords, start.movable, switchInMenu("movable")},
         {"hideOnInit", options_.hideOnInit, noYesWords, start.hideOnInit,
          switchInMenu("hideOnInit")},

@@ -12,6 +12,7 @@
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/panes/AM_AppearanceMenu.h"
 #include "Platform/AM_Input.h"
+#include "Platform/AM_Platform.h"
 
 #include <charconv>
 
@@ -163,7 +164,10 @@ void AM_View_Pane::addToolItems() {
             AM_STD::trace("getOffScreenContext() == NULL");
     });
     addMenuAction(*this, "un-cache", [this] { invalidate(); });
-    addMenuAction(*this, "inject file", [this] { viewMan().skins().injectSetup(true, getName()); });
+    const auto file = viewMan().paths().getPath(AM_PathKind::inject);
+    if (file && AM_Platform::stampOf(*file).size > 0)
+        addMenuAction(*this, "inject file",
+                      [this] { viewMan().skins().injectSetup(true, getName()); });
 }
 
 // A rack member that shows another module takes that module's unit.

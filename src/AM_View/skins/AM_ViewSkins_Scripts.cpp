@@ -1,12 +1,15 @@
 // Runs setup scripts, and the one that stands in for a skin that can't be found.
+#include "AM_Files/AM_DataFolder_Search.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_ControlRoles.h"
 #include "AM_View/core/AM_FontControl.h"
 #include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/core/AM_ViewPaths.h"
 #include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewSkins.h"
 #include "AM_View/core/AM_ViewTree.h"
+#include "AudioModulesFrame/description/AM_ProductFolders.h"
 #include "Projects/Vantor/common/ProductRecords.h"
 
 namespace {
@@ -23,12 +26,15 @@ PROPERTY control='MsgPane' name='colours' id='3' value='none'
 CONTROL type='Label' name='Message3' bounds='0 0 600 100' parent='MsgPane'
 CONTROL type='Label' name='Message' bounds='0 100 600 100' parent='MsgPane'
 CONTROL type='Label' name='Message2' bounds='0 200 600 50' parent='MsgPane'
-CONTROL type='Button On-Off' name='link' bounds='0 250 600 50' parent='MsgPane'
-CONTROL type='Label' name='Message4' bounds='0 300 600 50' parent='MsgPane'
+PROPERTY control='Message2' name='text truncation' id='0' value='left'
+CONTROL type='Label' name='Message4' bounds='0 250 600 50' parent='MsgPane'
+)";
+constexpr std::string_view helpPageScript = R"(
+CONTROL type='Button On-Off' name='link' bounds='0 300 600 50' parent='MsgPane'
 )";
 constexpr float messageHeadlineSize = 20.0f;
-constexpr float messageLinkSize = 15.0f;
-constexpr float messageFootnoteSize = 12.0f;
+constexpr float messageTextSize = 14.0f;
+constexpr float messagePathSize = 11.0f;
 
 void fillMessageLabel(AM_ViewControl& pane, std::string_view name, std::string_view text,
                       float fontSize) {
@@ -60,6 +66,10 @@ void AM_ViewSkins::setViewProperty(std::string_view name, int id, std::string_vi
 }
 
 void AM_ViewSkins::showMissingResources(std::string_view message, bool centre) {
+    const bool hasDataFolder = viewMan_.paths().getPath(AM_PathKind::scripts).has_value();
+    const path missing =
+        hasDataFolder ? setupPath_
+                      : getWantedDataFolder(productNames(viewMan_.getProcessDescription()).product);
     runScript(missingResourcesScript, false);
     AM_ViewControl* pane = viewMan_.tree().findControl("MsgPane");
     if (!pane)
@@ -67,13 +77,15 @@ void AM_ViewSkins::showMissingResources(std::string_view message, bool centre) {
     fillMessageLabel(*pane, "Message3", viewMan_.getProductKey(), messageHeadlineSize);
     fillMessageLabel(*pane, "Message", message.empty() ? "unspecified error" : message,
                      messageHeadlineSize);
-    fillMessageLabel(*pane, "Message2", "click link below to open FAQ in web browser",
-                     messageHeadlineSize);
-    fillMessageLabel(*pane, "Message4",
-                     std::string("if the link doesn't work, please write to ") + supportAddress,
-                     messageFootnoteSize);
-    if (auto* link = dynamic_cast<iLinkButton*>(pane->findByName("link")))
-        link->makeLink(std::string(makerSite) + "/faq", messageLinkSize);
+    fillMessageLabel(*pane, "Message2", missing.string() + " is missing or empty.",
+                     messagePathSize);
+    fillMessageLabel(*pane, "Message4", "To make it anew, run ./install in Vantor's source folder.",
+                     messageTextSize);
+    if (hasMakerSite) {
+        runScript(helpPageScript, false);
+        if (auto* link = dynamic_cast<iLinkButton*>(pane->findByName("link")))
+            link->makeLink(std::string(makerSite) + "/faq", messageTextSize);
+    }
 
     const AM_Rect& editor = viewMan_.tree().getRootControl()->getBounds();
     if (centre)

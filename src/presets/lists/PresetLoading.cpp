@@ -146,12 +146,16 @@ std::string_view PresetLoading::loadState(const Path& file) {
         return ofAnotherModule;
     const ParamInfo* outdated = viewInterface().findParameterByName("PCore", "outDtd");
     if (outdated && viewInterface().getParameterValue(outdated->ParamID) != 0.0f)
-        prompts_.tell("Plug-In too old for Preset!",
-                      prompts_.text("This preset was created with a much newer software version. "
-                                    "It may not sound as intended.") +
-                          "\n\n" +
-                          prompts_.text("Please download the latest updates from {address}.",
-                                        {{"address", makerSite}}));
+        prompts_.tell(
+            "Plug-In too old for Preset!",
+            prompts_.text("This preset was created with a much newer software version. "
+                          "It may not sound as intended.") +
+                "\n\n" +
+                (hasMakerSite
+                     ? prompts_.text("Please download the latest updates from {address}.",
+                                     {{"address", makerSite}})
+                     : prompts_.text(
+                           "Please get the latest source and run ./install in its folder.")));
     return {};
 }
 

@@ -75,6 +75,8 @@ TEST(ViewManLife, ADamagedSkinGivesTheFallbackPane) {
         EXPECT_TRUE(rig.viewMan().skins().isShowingMissingResources()) << skin;
         EXPECT_EQ(rig.window().bounds, (AM_PixelRect{0, 0, 600, 400}));
         EXPECT_EQ(rig.pixel({20, 380}), 0xC0C0C0FF);
+        EXPECT_THAT(std::string(rig.control("Message2").getLabelText().value_or("")),
+                    testing::HasSubstr(".txt is missing or empty"));
     }
 }
 

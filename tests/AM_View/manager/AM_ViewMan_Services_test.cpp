@@ -38,8 +38,11 @@ TEST(ViewManFiles, TheMainSetupIsLoadedAgainForEditingOrMissed) {
     rig.run(reload);
     EXPECT_TRUE(rig.left().isEditMode());
     viewMan.paths().clearPath(AM_PathKind::mainSetup);
+    viewMan.paths().clearPath(AM_PathKind::scripts);
     rig.run(reload);
     EXPECT_TRUE(viewMan.skins().isShowingMissingResources());
+    EXPECT_THAT(std::string(rig.control("Message2").getLabelText().value_or("")),
+                testing::HasSubstr("Vantor-1.data is missing"));
 }
 
 TEST(ViewManWindow, TheViewsOriginMovesPictureAndClicksAlike) {

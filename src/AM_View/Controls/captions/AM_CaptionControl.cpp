@@ -4,6 +4,7 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_MenuActions.h"
+#include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
@@ -171,7 +172,8 @@ bool resizeFontByKey(AM_FontControl& control, char32_t key) {
         return false;
     control.invalidate();
     if (key == '+' || control.getFontSize() > smallestSize)
-        control.setFontSize(control.getFontSize() + (key == '+' ? 1.0f : -1.0f));
-    control.invalidate();
+        editSettings(control, [&] {
+            control.setFontSize(control.getFontSize() + (key == '+' ? 1.0f : -1.0f));
+        });
     return true;
 }

@@ -5,6 +5,7 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
+#include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/core/AM_ViewPrompts.h"
@@ -231,9 +232,13 @@ void AM_View_Label::showEditDialog() {
          AM_Dialog::makeTextProperty("Name", isLong ? longText_ : getText()),
          AM_Dialog::makeSizeProperty("Name", capacity)},
         [self = AM_ControlRef(this), capacity](const AM_Dialog::Result& result) {
-            if (self && result.action == "Edit" && result.values.contains("NameText"))
-                self->sendText(
-                    std::string(AM_STD::cutAtCharacter(result.text("Name"), capacity - 1)));
+            if (!self || result.action != "Edit" || !result.values.contains("NameText"))
+                return;
+            const std::string text(AM_STD::cutAtCharacter(result.text("Name"), capacity - 1));
+            if (self->isEditMode())
+                editSettings(*self, [&] { self->sendText(text); });
+            else
+                self->sendText(text);
         });
 }
 

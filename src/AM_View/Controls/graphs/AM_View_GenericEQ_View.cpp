@@ -79,6 +79,7 @@ AM_View_GenericEQ_View::AM_View_GenericEQ_View(AM_ViewMan& viewMan, const AM_Rec
                             .colours = slots.colours,
                             .graphics = genericEqGraphics,
                             .flags = ControlFlag::timer});
+    setHoldsWhatItEdits(true);
     setName("EQ_Generic_View " + std::to_string(getObjectId()));
     styleProperties().reset();
     for (int band = 1; band < maximumBands; ++band) {

@@ -142,6 +142,7 @@ AM_View_EQView::AM_View_EQView(AM_ViewMan& viewMan, const AM_Rect& bounds,
                             .colours = eqColours,
                             .graphics = variant.graphics,
                             .flags = ControlFlag::timer});
+    setHoldsWhatItEdits(true);
     std::ranges::copy(variant.frequencies, portValues_.begin());
     std::ranges::copy(variant.readBackFrequencies, portValues_.begin() + numSettings());
 }

@@ -2,6 +2,7 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/labs/AM_View_ShapeView.h"
 #include "AM_View/core/AM_ResourceMenus.h"
+#include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
@@ -143,7 +144,8 @@ void AM_View_ShapeView::duplicateShape() {
 
 void AM_View_ShapeView::renameShape() {
     const auto accept = [this, shape = shape_](const std::string& name) {
-        if (!name.empty() && name != emptySlotName && !viewMan().resources().findGraphic(name))
+        const bool isTaken = name == emptySlotName || viewMan().resources().findGraphic(name);
+        if (name != shape->getName() && checkNewName(viewMan(), name, isTaken))
             shape->setName(name);
         setShape(shape);
     };

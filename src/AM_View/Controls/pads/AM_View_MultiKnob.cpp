@@ -124,7 +124,11 @@ void AM_View_MultiKnob::showMenu(Zone& zone, vec2 point, unsigned modifiers) {
     if (const ParamInfo* parameter = zone.value.parameter()) {
         const uint32_t id = parameter->ParamID;
         menu.addAction("MidiLearn",
-                       [&manager, id] { manager.midiLearn().midiLearnController(id); });
+                       [knob = AM_ControlRef<>(this), id] {
+                           if (knob)
+                               knob->viewMan().midiLearn().toggleLearning(*knob, id);
+                       })
+            .setChecked(manager.midiLearn().isLearnController(id));
         if (!getParamInfo(zone.menuPort))
             menu.addAction("MidiUnLearn",
                            [&manager, id] { manager.midiLearn().midiUnlearnController(id); });

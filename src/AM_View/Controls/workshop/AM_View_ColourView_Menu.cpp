@@ -6,6 +6,7 @@
 #include "AM_View/Controls/workshop/AM_ColourEdits.h"
 #include "AM_View/Controls/workshop/AM_View_ColourView.h"
 #include "AM_View/core/AM_ResourceMenus.h"
+#include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewMenus.h"
@@ -115,8 +116,9 @@ void AM_View_ColourView::duplicateColour() {
 
 void AM_View_ColourView::renameColour() {
     const auto rename = [this, colour = colour_](const std::string& name) {
-        if (name.empty() || name == emptySlotName || viewMan().resources().findColour(name))
-            return AM_STD::trace("Colour '%s' already exists!", name);
+        const bool isTaken = name == emptySlotName || viewMan().resources().findColour(name);
+        if (name == colour->getName() || !checkNewName(viewMan(), name, isTaken))
+            return;
         pushColourUndo(*colour, "Rename Colour");
         colour->setName(name);
         viewMan().history().commitUndoStep();

@@ -5,6 +5,7 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_RootView.h"
+#include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewSelection.h"
@@ -184,9 +185,11 @@ void AM_View_TreeGraph::dropAt(float y) {
     AM_ViewControl* item = getItemAt(y);
     if (!item || !moved_ || item == moved_ || item->getParent() != moved_->getParent())
         return;
-    moveBefore(moved_, item);
-    if (std::fmod(rowAt(y), 1.0f) >= 0.5f)
-        moveBefore(item, moved_);
+    editSettings(*moved_, [&] {
+        moveBefore(moved_, item);
+        if (std::fmod(rowAt(y), 1.0f) >= 0.5f)
+            moveBefore(item, moved_);
+    });
     getListedParent()->invalidate();
 }
 

@@ -6,6 +6,7 @@
 #include "support/editor/Settling.h"
 
 #include <gmock/gmock.h>
+#include <set>
 
 namespace EQView_test {
 
@@ -80,7 +81,13 @@ TEST(EQView, HandlesFollowThePointerAsOneUndoStep) {
     EXPECT_EQ(rig.get("VorA:MidF"), 70);
     EXPECT_EQ(rig.get("VorA:MidG"), -9);
     EXPECT_EQ(rig.pixel(handleAt(70, -9)), 0xFFFFFFFF);
-    EXPECT_THAT(rig.takeHostCalls(), Contains("edit VorA:MidG"));
+    std::set<std::string> held;
+    for (const std::string& call : rig.takeHostCalls()) {
+        if (call.starts_with("begin"))
+            held.insert(call);
+    }
+    EXPECT_THAT(held, testing::ElementsAre("begin VorA:MidF", "begin VorA:MidG"))
+        << "the host's automation of the other bands goes on";
 
     rig.dragBy(handleAt(70, -9), {30, -40}, AM_Modifier::secondary);
     EXPECT_EQ(rig.get("VorA:Q/Res"), 40);

@@ -3,6 +3,7 @@
 #include "AM_View/Controls/pads/AM_View_DPad.h"
 #include "AM_View/Controls/pads/AM_View_SnapshotDial.h"
 #include "AM_View/Controls/pads/AM_View_Sticker.h"
+#include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "Platform/AM_Input.h"
 #include "support/TestFolder.h"
@@ -94,6 +95,14 @@ TEST(MultiKnob, EachZoneHasItsValueAndItsMenu) {
     EXPECT_EQ(rig.get("Dials:Src1"), 2);
     rig.rightClick("Knob");
     EXPECT_THAT(rig.user().menuLines(), Contains("Noise [x]"));
+
+    for (const bool isWaiting : {true, false}) {
+        rig.user().choose("MIDI Learn");
+        rig.rightClick("Knob");
+        EXPECT_EQ(rig.viewMan().midiLearn().isWaiting(rig.control("Knob")), isWaiting);
+        rig.rightClick("Knob");
+        EXPECT_THAT(rig.user().menuLines(), Contains(isWaiting ? "MIDI Learn [x]" : "MIDI Learn"));
+    }
 }
 
 TEST(DPad, ItsArrowsMoveFromEntryToEntry) {

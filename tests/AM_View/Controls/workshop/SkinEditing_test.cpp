@@ -76,6 +76,118 @@ TEST(SkinEditing, EveryEditIsUndoneRedoneAndSaved) {
     EXPECT_LT(rig.get("Filter:Cutoff"), before);
 }
 
+TEST(SkinEditing, EachOfTheseEditsIsOneStep) {
+    const std::string skin = Skin::colour("Paint", 0xC02020FF) +
+                             Skin::control("Knob", "Dial", {40, 40, 48, 48}) +
+                             Skin::control("Slider", "_Fader", {40, 220, 80, 20}) +
+                             Skin::control("Label", "Words", {40, 150, 80, 20}) +
+                             Skin::property("Words", "labeltext", "Words") +
+                             Skin::control("Pane", "Group", {180, 40, 200, 200});
+    WorkshopRig rig(skin);
+    WorkshopRig other(skin);
+    const std::vector<AM_Pixel> otherPicture = other.snapshot();
+    const auto describe = [&] {
+        std::ostringstream text;
+        rig.control("Page").outputControlTree(text);
+        rig.control("Page").outputPropertiesTree(text);
+        for (const char* name : {"Dial", "Words"})
+            text << "\nlocked: " << rig.control(name).hasState(ControlState::locked);
+        return text.str();
+    };
+    struct Edit {
+        const char* spot;
+        const char* entry;
+    };
+    constexpr Edit edits[] = {{"Words", "Font Size/14px"},
+                              {"Words", "align right"},
+                              {"Words", "hasShadow"},
+                              {"Words", "bring to front"},
+                              {"Words", "send to back"},
+                              {"Words", "locked"},
+                              {"Dial", "Parameters/Select Module/Filter"},
+                              {"Dial", "Parameters/Knob Value/Cutoff"},
+                              {"Dial", "touchSelect"},
+                              {"Dial", "locked"},
+                              {"Dial", "locked"},
+                              {"Group", "Layers/Create New"},
+                              {"Group", "Blendmode/multiply"},
+                              {"Group", "collapsible"},
+                              {"Group", "movable"},
+                              {"Group", "Selection/embed to Layer"}};
+    std::vector<std::pair<std::string, std::string>> states{{"", describe()}};
+    const auto noteStep = [&](const std::string& edit) {
+        if (edit.find("Select Module") != edit.npos)
+            return;
+        EXPECT_NE(describe(), states.back().second) << edit;
+        states.emplace_back(edit, describe());
+    };
+    rig.user().answerDialog("Edit", {{"NameText", "Größe = 'B'"}});
+    rig.doubleClick("Words");
+    noteStep("caption");
+    rig.click("Dial");
+    for (const auto& [spot, entry] : edits) {
+        rig.chooseAt(spot, entry);
+        noteStep(entry);
+    }
+    rig.click("_Fader");
+    for (int step = 0; step < 3; ++step)
+        rig.key(AM_Key::right);
+    noteStep("three arrows");
+    rig.dragBy("_Fader", {0, 24});
+    noteStep("drag");
+    rig.chooseAt(WorkshopRig::emptySpot, "Construction History");
+    rig.dragBy("_Fader", {100, 0}, AM_Modifier::control);
+    noteStep("clone");
+    rig.chooseAt("_Fader", "Colours/Background/Paint");
+    noteStep("colour of a control and its clone");
+
+    for (size_t step = states.size() - 1; step-- > 0;) {
+        rig.undo();
+        EXPECT_EQ(describe(), states[step].second) << "undo " << states[step + 1].first;
+        EXPECT_TRUE(rig.isPictureCurrent());
+    }
+    for (size_t step = 1; step < states.size(); ++step) {
+        rig.redo();
+        EXPECT_EQ(describe(), states[step].second) << "redo " << states[step].first;
+    }
+    other.tick();
+    EXPECT_TRUE(other.snapshot() == otherPicture);
+}
+
+TEST(SkinEditing, ANameThatCannotBeGivenIsExplained) {
+    WorkshopRig rig(Skin::control("Knob", "Dial", {40, 40, 48, 48}) +
+                    Skin::control("Slider", "Fader", {40, 220, 80, 20}));
+    for (const char* name : {"Fader", "D"}) {
+        rig.user().type(name);
+        rig.chooseAt("Dial", "Rename Control");
+        rig.tick(2);
+    }
+    EXPECT_STREQ(rig.control("Dial").getName(), "Dial");
+    EXPECT_EQ(rig.user().messages.size(), 2u);
+}
+
+TEST(SkinEditing, AFileIsInjectedOnlyWhereThereIsOne) {
+    const auto offersIt = [](WorkshopRig& rig) {
+        rig.rightClick({100, 100});
+        return std::ranges::count(rig.user().menuLines(), "inject file") == 1;
+    };
+    WorkshopRig without;
+    EXPECT_FALSE(offersIt(without));
+    without.close();
+    WorkshopRig rig(
+        RigOptions{.files = {{"Data/Scripts/Vantor-1.txt", Skin::page()},
+                             {"Data/Scripts/Inject.txt",
+                              Skin::control("Knob", "Injected", {9, 9, 48, 48}, "*placeholder*")}},
+                   .guiEditor = true});
+    ASSERT_TRUE(offersIt(rig));
+    rig.chooseAt({100, 100}, "inject file");
+    EXPECT_EQ(rig.control("Page").countChildren(), 1u);
+    rig.undo();
+    EXPECT_EQ(rig.control("Page").countChildren(), 0u);
+    rig.redo();
+    EXPECT_EQ(rig.control("Injected").getParentControl(), &rig.control("Page"));
+}
+
 TEST(SkinEditing, ShippedSkinsLookTheSameAfterSaving) {
     constexpr AM_Rect skinArea{0, 0, 1200, 720};
     // The browser without its tree, whose counts come from a thread in their own time.

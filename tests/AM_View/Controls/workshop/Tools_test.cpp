@@ -5,6 +5,7 @@
 #include "AM_View/Controls/workshop/AM_View_Hotspot.h"
 #include "AM_View/core/AM_ViewEditing.h"
 #include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
@@ -66,6 +67,27 @@ TEST(Tools, TheInspectorEditsTheSelectedControl) {
     const int numMenus = rig.user().numMenus;
     rig.click(port);
     EXPECT_EQ(rig.user().numMenus, numMenus);
+}
+
+TEST(Tools, TheInspectorShowsTheControlThatHasTheFrame) {
+    WorkshopRig rig(twoControls);
+    rig.key('i');
+    const auto inspected = [&] { return rig.control<AM_View_EditMenus>("*i*CtrlName").getText(); };
+    rig.click("Level");
+    rig.chooseAt("Fader", "Colours/Background/Paint");
+    EXPECT_EQ(inspected(), "Level");
+    rig.dragBy("Level", {0, 60}, AM_Modifier::control);
+    const AM_ViewControl* clone = rig.viewMan().selection().getFocusedControl();
+    ASSERT_NE(clone, &rig.control("Level"));
+    EXPECT_EQ(inspected(), clone->getName());
+
+    rig.key('x');
+    rig.click("*i*Make array");
+    const AM_ViewControl* last = rig.viewMan().selection().getFocusedControl();
+    EXPECT_NE(last, clone);
+    EXPECT_FALSE(clone->isSelected());
+    EXPECT_EQ(inspected(), last->getName());
+    EXPECT_TRUE(rig.isPictureCurrent());
 }
 
 TEST(Tools, TheInspectorBindsAPortToAParameterOfTheChosenModule) {
