@@ -5,11 +5,25 @@
 # terminal's XDG_CONFIG_HOME, and has written and reads the setting in ~/.config.
 settings=("${XDG_CONFIG_HOME:-$HOME/.config}/Tolvane/Vantor-1/DataPath"
     "$HOME/.config/Tolvane/Vantor-1/DataPath")
+usual=${XDG_DATA_HOME:-$HOME/.local/share}/Tolvane/Vantor-1.data
 data=
 for file in "${settings[@]}"; do
-    [ -d "$data" ] || data=$(cat "$file" 2>/dev/null || true)
+    stored=$(cat "$file" 2>/dev/null || true)
+    [ -n "$stored" ] || continue
+    if [ -d "$stored/Data" ]; then
+        data=${data:-$stored}
+    elif [ "$stored" != "$usual" ]; then
+        # A new one in its place would hide your presets.
+        cat >&2 <<END
+Your data folder isn't there: $stored
+If it is on a disk that isn't connected, connect the disk and start again.
+If you have moved the folder, write its new path into $file
+For a new data folder in your home folder, delete that file.
+END
+        exit 1
+    fi
 done
-[ -d "$data" ] || data=${XDG_DATA_HOME:-$HOME/.local/share}/Tolvane/Vantor-1.data
+data=${data:-$usual}
 
 # fillDataFolder FOLDER: gives it what ships, with the texts that the guide leads to.
 fillDataFolder() {

@@ -70,5 +70,9 @@ std::optional<std::filesystem::path> SFindModuleDirectory(FolderDomain domain,
 // Main thread. Without dialogs the answer is false. The support address helps where storing fails.
 bool askForDataFolder(const ProductNames& names, std::string_view supportAddress);
 
+// The data folder that the user's settings name, when it isn't there and no other is found.
+// Perhaps its disk isn't connected.
+std::optional<std::filesystem::path> findMissingDataFolder(std::string_view product);
+
 // Stores the path of a valid data folder in the user's settings, where the next lookup finds it.
 bool writeDataPathToRegistry(std::string_view product, const std::filesystem::path& dataFolder);

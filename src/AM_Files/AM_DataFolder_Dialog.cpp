@@ -25,6 +25,14 @@ bool confirm(AM_Dialogs& dialogs, const std::string& title, const std::string& q
                               AM_Dialogs::Icon::none) == AM_Dialogs::yes;
 }
 
+std::string tellWhatIsMissing(const std::string& product) {
+    if (const std::optional<fs::path> stored = findMissingDataFolder(product))
+        return "Couldn't find " + stored->string() +
+               ". If it is on a disk that isn't connected, connect the disk and reload " + product +
+               ". ";
+    return "Couldn't find " + dataFolderName(product) + ". ";
+}
+
 void tellOfNewPath(AM_Dialogs& dialogs, const std::string& product, const fs::path& folder) {
     dialogs.messageBox("Success",
                        "Successfully updated the path of " + dataFolderName(product) + " to " +
@@ -59,8 +67,8 @@ bool askForDataFolder(const ProductNames& names, std::string_view supportAddress
     AM_Dialogs* dialogs = AM_Dialogs::provider();
     const std::string folderName = dataFolderName(names.product);
     if (!dialogs || !confirm(*dialogs, folderName + " missing",
-                             "Couldn't find " + folderName +
-                                 ". Do you want to manually search for the folder?"))
+                             tellWhatIsMissing(names.product) +
+                                 "Do you want to manually search for the folder?"))
         return false;
     std::optional<fs::path> chosen = getPluginFilePath();
     if (chosen)

@@ -160,6 +160,12 @@ fs::path getWantedDataFolder(std::string_view product) {
     return setting && !setting->empty() ? fs::path(*setting) : fs::path(dataFolderName(product));
 }
 
+std::optional<fs::path> findMissingDataFolder(std::string_view product) {
+    if (!AM_STD::isPlainFileName(product) || findDataFolder(product))
+        return std::nullopt;
+    return AM_Platform::readSetting(AM_Platform::SettingScope::user, dataPathSetting(product));
+}
+
 bool writeDataPathToRegistry(std::string_view product, const fs::path& dataFolder) {
     return AM_STD::isPlainFileName(product) && isValidDataFolder(dataFolder, product) &&
            AM_Platform::writeSetting(AM_Platform::SettingScope::user, dataPathSetting(product),

@@ -54,7 +54,7 @@ public:
     // For the configuration alone: folders and soundset archives list no other entries.
     virtual bool openConfig(const path& archive);
     virtual bool close() = 0;
-    // Nothing for an entry that is longer.
+    // Has no value if the entry is longer than that.
     virtual std::optional<AM_FileView::Buffer> loadFile(
         const path& name, std::uint64_t longest = AM_FileView::longestText) = 0;
     // Hands the entry over piece by piece; true when all of it has come, undamaged.

@@ -19,6 +19,11 @@ namespace {
 // more than the wait.
 constexpr std::int64_t spinNanoseconds = 50'000;
 
+// Faster than real time, chunks may follow each other so closely that a thread never falls asleep.
+// The system ends the whole program for a real-time thread that does so for too long, with some
+// sound servers after 200 ms (RLIMIT_RTTIME).
+constexpr std::int64_t longestWakeNanoseconds = 50'000'000;
+
 // Waits until the value is no longer the given one.
 std::uint32_t waitForChange(const std::atomic<std::uint32_t>& value, std::uint32_t old) {
     const std::int64_t end = AM_Platform::nowNanoseconds() + spinNanoseconds;
@@ -58,20 +63,43 @@ void PersistentThread::waitUntilDone() const {
         pending = waitForChange(pending_, pending);
 }
 
+bool PersistentThread::followPriority(bool hasRealTime) const {
+    const bool wantsRealTime = realTime_.load(std::memory_order_relaxed);
+    if (wantsRealTime && !hasRealTime)
+        AM_Platform::raisePriority();
+    else if (hasRealTime && !wantsRealTime)
+        AM_Platform::lowerPriority();
+    return wantsRealTime;
+}
+
 void PersistentThread::work() {
     if (!name_.empty())
         AM_STD::setThreadName(name_);
-    if (realTime_)
-        AM_Platform::raisePriority();
+    bool isRealTime = followPriority(false);
     started_ = true;
     started_.notify_one();
+    std::int64_t lastSleep = AM_Platform::nowNanoseconds();
     for (;;) {
         const std::uint32_t pending = pending_.load(std::memory_order_acquire);
         if (pending & stopBit)
             return;
-        if (pending == 0) {
-            waitForChange(pending_, 0);
+        if (pending == 0 && !isRealTime) {
+            // Spinning would take the core from those who have work.
+            pending_.wait(0, std::memory_order_acquire);
             continue;
+        }
+        if (pending == 0) {
+            const std::int64_t start = AM_Platform::nowNanoseconds();
+            waitForChange(pending_, 0);
+            const std::int64_t end = AM_Platform::nowNanoseconds();
+            if (end - start > 2 * spinNanoseconds)
+                lastSleep = end;
+            continue;
+        }
+        isRealTime = followPriority(isRealTime);
+        if (isRealTime && AM_Platform::nowNanoseconds() - lastSleep > longestWakeNanoseconds) {
+            AM_Platform::sleepBriefly();
+            lastSleep = AM_Platform::nowNanoseconds();
         }
         if (job_)
             job_();

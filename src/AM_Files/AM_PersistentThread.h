@@ -29,6 +29,9 @@ public:
     PersistentThread(const PersistentThread&) = delete;
     PersistentThread& operator=(const PersistentThread&) = delete;
 
+    // From its next run on, with real-time priority or the ordinary one. Any thread.
+    void setRealTime(bool realTime) { realTime_.store(realTime, std::memory_order_relaxed); }
+
     // Asks for one more run: one atomic addition and one wake-up, for the audio thread too.
     void submit();
     // Returns when every submitted run has finished. Spins for a moment, then sleeps on the atomic.
@@ -36,6 +39,7 @@ public:
 
 private:
     void work();
+    bool followPriority(bool hasRealTime) const;
 
     // Runs requested and not yet finished; the top bit asks the thread to end.
     static constexpr std::uint32_t stopBit = 0x80000000;
@@ -43,7 +47,7 @@ private:
     alignas(64) std::atomic<std::uint32_t> pending_ = 0;  // alone on its cache line
     alignas(64) std::function<void()> job_;
     std::string name_;
-    bool realTime_;
+    std::atomic<bool> realTime_;
     std::atomic<bool> started_ = false;
     std::thread thread_;
 };

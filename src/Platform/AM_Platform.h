@@ -85,6 +85,11 @@ void nameThread(std::string_view name);
 // Gives the calling thread real-time priority where the user's limits permit it; else it stays
 // normal and the result is false.
 bool raisePriority();
+// Gives it back.
+void lowerPriority();
+
+// Some 50 microseconds.
+void sleepBriefly();
 
 // A clock that never jumps, for intervals. Safe on the audio thread.
 std::int64_t nowNanoseconds();

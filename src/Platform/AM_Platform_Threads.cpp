@@ -33,6 +33,17 @@ bool raisePriority() {
                                    &parameters) == 0;
 }
 
+void lowerPriority() {
+    // Whoever has set the flag may only take it back with the system's rights.
+    const sched_param parameters{};
+    ::pthread_setschedparam(::pthread_self(), SCHED_OTHER | SCHED_RESET_ON_FORK, &parameters);
+}
+
+void sleepBriefly() {
+    constexpr timespec time{.tv_sec = 0, .tv_nsec = 50'000};
+    ::clock_nanosleep(CLOCK_MONOTONIC, 0, &time, nullptr);
+}
+
 std::int64_t processId() {
     return ::getpid();
 }

@@ -142,8 +142,9 @@ TEST_F(DataFolder, MapsKindsAndObeysTheCreationMode) {
 }
 
 struct Answers : AM_Dialogs {
-    Button messageBox(const std::string& caption, const std::string&, int, Icon) override {
+    Button messageBox(const std::string& caption, const std::string& text, int, Icon) override {
         captions.push_back(caption);
+        lastText = text;
         return yes;
     }
     std::optional<fs::path> selectFolder(const std::string&,
@@ -156,6 +157,7 @@ struct Answers : AM_Dialogs {
         return choice;
     }
     std::vector<std::string> captions;
+    std::string lastText;
     std::vector<fs::path> starts;
     std::vector<fs::path> choices;
 };
@@ -173,6 +175,10 @@ TEST_F(DataFolder, AsksUntilTheFolderIsRight) {
     EXPECT_EQ(answers.starts, (std::vector<fs::path>{beside_, root_}));
     EXPECT_EQ(root(), data);
     EXPECT_FALSE(askForDataFolder(names, "")) << "cancelled";
+
+    fs::remove_all(root_ / "elsewhere");  // as if it had been on another disk
+    EXPECT_FALSE(askForDataFolder(names, ""));
+    EXPECT_THAT(answers.lastText, testing::StartsWith("Couldn't find " + data.string()));
     AM_Dialogs::setProvider(nullptr);
 }
 

@@ -3,9 +3,12 @@
 
 #include "AM_Files/AM_FileView.h"
 #include "AM_Files/AM_PersistentThread.h"
+#include "Platform/AM_Platform.h"
+#include "support/Child.h"
 
 #include <fstream>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 namespace AM_FilesystemSupport_test {
 
@@ -119,6 +122,26 @@ TEST(PersistentThread, RunsOncePerSubmissionAndPublishesResults) {
     }
     PersistentThread idle([&runs] { ++runs; });
     EXPECT_EQ(runs, 40'000);
+}
+
+// The system ends a program whose real-time thread works on without ever sleeping.
+TEST(PersistentThread, SleepsNowAndThenUnderRealTimePriority) {
+    Child program([](Child& child) {
+        constexpr rlimit microseconds{200'000, 200'000};
+        ::setrlimit(RLIMIT_RTTIME, &microseconds);
+        PersistentThread thread(
+            [] {
+                const std::int64_t end = AM_Platform::nowNanoseconds() + 1'000'000;
+                while (AM_Platform::nowNanoseconds() < end) {
+                }
+            },
+            true);
+        for (int run = 0; run < 500; ++run)
+            thread.submit();
+        thread.waitUntilDone();
+        child.send('.');
+    });
+    EXPECT_EQ(program.receive(), '.');
 }
 
 }  // namespace AM_FilesystemSupport_test

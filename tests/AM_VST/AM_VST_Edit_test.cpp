@@ -20,11 +20,19 @@ public:
         : AM_VST_Edit(answer, edition), canDoAnswer_(canDoAnswer) {
         effect_.user = this;
         start();
+        engine_.stopOwnDispatcher();  // the tests tick themselves
     }
     ~PluginInHost() override { close(); }
 
     AM_AudioMan& engine() { return engine_; }
     using AM_VST_Edit::sendControllerAssignments;
+    void play(uint8_t key) {
+        const uint8_t noteOn[] = {0x90, key, 100};
+        engine_.processMidiBytes(noteOn, sizeof noteOn, 0);
+        engine_.getGlobalData()->hostBlockSamples = 256;
+        engine_.render();
+        engine_.sendHostNotification(AM_HostNotification::keyStates, 0);
+    }
 
     std::vector<Message> messages;
 
@@ -48,6 +56,14 @@ TEST(Vst2Keyboard, GetsAColourForEveryKey) {
         EXPECT_EQ(plugin.messages[key].number, 0x4B490014);
         EXPECT_EQ(plugin.messages[key].data, std::string({static_cast<char>(key), 7}));
     }
+}
+
+TEST(Vst2Keyboard, HearsWhichKeysSound) {
+    PluginInHost plugin(Edition::vantor1, 1);
+    plugin.play(60);
+    ASSERT_EQ(plugin.messages.size(), 1u);
+    EXPECT_EQ(plugin.messages[0].number, 0x4B490013);
+    EXPECT_EQ(plugin.messages[0].data, "\x3C\x7F");
 }
 
 TEST(Vst2Keyboard, GetsThePagesThatTheEditionHas) {
@@ -78,6 +94,7 @@ TEST(Vst2Keyboard, OtherHostsHearNothing) {
         PluginInHost plugin(Edition::vantor1, canDoAnswer);
         plugin.engine().sendHostNotification(AM_HostNotification::keyColoursChanged, 50);
         plugin.sendControllerAssignments();
+        plugin.play(60);
         EXPECT_TRUE(plugin.messages.empty());
     }
 }

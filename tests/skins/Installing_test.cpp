@@ -3,6 +3,7 @@
 #include "support/TestFolder.h"
 
 #include <fstream>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 namespace Installing_test {
@@ -46,17 +47,24 @@ TEST(Installing, RenewsAndRemovesWhatShippedAndLeavesWhatTheUserMade) {
         EXPECT_EQ(installed(name), "mine") << name;
 }
 
-TEST(Installing, FindsAMovedDataFolderFromATerminalWithSettingsOfItsOwn) {
+TEST(Installing, FindsAMovedDataFolderFromAnyTerminalAndStopsWithoutIt) {
     const fs::path home = testFolder() / "home";
     const fs::path moved = testFolder() / "my music/Vantor-1.data";
-    fs::create_directories(moved);
+    const fs::path said = testFolder() / "said";
     writeText(home / ".config/Tolvane/Vantor-1/DataPath", moved.string() + "\n");
     const fs::path script =
         fs::path(COPY_DATA_FOLDER_SCRIPT).parent_path().parent_path() / "scripts/data-folder.sh";
     const std::string command = "HOME='" + home.string() + "' XDG_CONFIG_HOME='" +
                                 (testFolder() / "terminal").string() + "' bash -euc '. \"" +
-                                script.string() + "\"; [ \"$data\" = \"" + moved.string() + "\" ]'";
+                                script.string() + "\"; [ \"$data\" = \"" + moved.string() +
+                                "\" ]' 2> '" + said.string() + "'";
+    fs::create_directories(moved);  // where its disk will be mounted
+    EXPECT_NE(std::system(command.c_str()), 0);
+    EXPECT_THAT(readText(said), testing::HasSubstr("isn't there: " + moved.string()));
+
+    fs::create_directories(moved / "Data");
     EXPECT_EQ(std::system(command.c_str()), 0);
+    EXPECT_EQ(readText(said), "");
 }
 
 }  // namespace Installing_test

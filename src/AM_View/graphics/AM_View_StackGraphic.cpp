@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int deepestLayer = 16;  // each folder holds a picture, so scripts get no more
+constexpr int mostLayers = 300;   // all together, since stacks may show the same stack twice
 
 int depthOf(const AM_ViewNode& node) {
     return node.getParent() ? 1 + depthOf(*node.getParentNode()) : 0;
@@ -25,9 +26,10 @@ void tellFromOuterFolders(AM_ViewNode& folder) {
         folder.rename(AM_STD::toText("%d %s", number, name));
 }
 
-bool showsGraphic(AM_View_StackElement& element, const AM_Graphic& graphic) {
-    const auto* image = dynamic_cast<AM_View_StackImage*>(&element);
-    return image && image->getGraphic() == &graphic;
+// Null for a folder and an empty layer.
+const AM_Graphic* graphicOf(const AM_View_StackElement& element) {
+    const auto* image = dynamic_cast<const AM_View_StackImage*>(&element);
+    return image ? image->getGraphic() : nullptr;
 }
 
 }  // namespace
@@ -85,13 +87,41 @@ void AM_View_StackGraphic::addElement(std::unique_ptr<AM_View_StackElement> elem
     added.setSelected(true);
 }
 
-bool AM_View_StackGraphic::isPartOf(AM_Graphic& graphic) const {
+int AM_View_StackGraphic::countLayers(int limit) const {
+    int count = 0;
+    if (root_)
+        root_->forEachElement([&count, limit](AM_View_StackElement& element) {
+            if (count > limit)
+                return;
+            ++count;
+            if (const auto* stack = dynamic_cast<const AM_View_StackGraphic*>(graphicOf(element)))
+                count += stack->countLayers(limit - count);
+        });
+    return count;
+}
+
+bool AM_View_StackGraphic::isTooLarge() {
+    const bool isTooLarge = countLayers(mostLayers) > mostLayers;
+    if (isTooLarge && !wasTooLarge_)
+        AM_STD::trace("ALERT! Stack %s has too many layers to be shown", getName());
+    wasTooLarge_ = isTooLarge;
+    return isTooLarge;
+}
+
+bool AM_View_StackGraphic::mayHold(const AM_Graphic& graphic) const {
+    const auto* stack = dynamic_cast<const AM_View_StackGraphic*>(&graphic);
+    const int count = countLayers(mostLayers) + 1 + (stack ? stack->countLayers(mostLayers) : 0);
+    return count <= mostLayers && !isPartOf(graphic);
+}
+
+// Only for one that isn't too large.
+bool AM_View_StackGraphic::isPartOf(const AM_Graphic& graphic) const {
     bool isFound = &graphic == this;
-    const auto* other = dynamic_cast<AM_View_StackGraphic*>(&graphic);
+    const auto* other = dynamic_cast<const AM_View_StackGraphic*>(&graphic);
     if (!isFound && other && other->root_) {
         other->root_->forEachElement([&](AM_View_StackElement& element) {
-            const auto* image = dynamic_cast<AM_View_StackImage*>(&element);
-            isFound = isFound || (image && image->getGraphic() && isPartOf(*image->getGraphic()));
+            const AM_Graphic* layer = graphicOf(element);
+            isFound = isFound || (layer && isPartOf(*layer));
         });
     }
     return isFound;
@@ -100,7 +130,7 @@ bool AM_View_StackGraphic::isPartOf(AM_Graphic& graphic) const {
 void AM_View_StackGraphic::paint(AM_Context& context, const AM_Rect& rect,
                                  const AM_PaintOptions& options) {
     auto* folder = dynamic_cast<AM_View_StackFolder*>(root_.get());
-    if (!folder || folder->isHidden() || rect.isEmpty())
+    if (!folder || folder->isHidden() || rect.isEmpty() || isTooLarge())
         return;
     AM_Context& picture = folder->compose(rect.size(), context.getScale(), options.value);
     if (options.opacity < 1.0f)
@@ -112,9 +142,9 @@ void AM_View_StackGraphic::receiveMessage(AM_Object* sender, AM_Message message)
     if (const auto* changed = message.as<AM_Message_GraphicChanged>(); changed && root_) {
         bool isConcerned = false;
         root_->forEachElement([&](AM_View_StackElement& element) {
-            isConcerned |= showsGraphic(element, changed->graphic);
+            isConcerned |= graphicOf(element) == &changed->graphic;
         });
-        if (isConcerned)
+        if (isConcerned && !isTooLarge())
             announceChange();
     }
     AM_Graphic::receiveMessage(sender, message);
@@ -174,13 +204,17 @@ void AM_View_StackGraphic::beginElement(std::string_view kind, int id, std::stri
         AM_STD::trace("ALERT! Stack Element %s has no Parent", unplaced_->getName());
         return;
     }
+    if (countLayers(mostLayers) >= mostLayers) {
+        AM_STD::trace("ALERT! Stack %s has too many layers", getName());
+        return;
+    }
     if (kind == "Folder") {
         unplaced_ = std::make_unique<AM_View_StackFolder>();
     } else {
         auto image = std::make_unique<AM_View_StackImage>();
         AM_Graphic* graphic = getOwner() ? getOwner()->findGraphic(name) : nullptr;
-        if (graphic && isPartOf(*graphic))
-            AM_STD::trace("ALERT! Stack %s can't hold itself", getName());
+        if (graphic && !mayHold(*graphic))
+            AM_STD::trace("ALERT! Stack %s can't hold %s", getName(), name);
         else
             image->setGraphic(graphic);
         unplaced_ = std::move(image);

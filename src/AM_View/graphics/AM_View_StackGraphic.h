@@ -24,8 +24,8 @@ public:
     AM_View_StackElement* getSelectedElement() const;
     // In front of the selected one, else on top of all. It becomes the only selected one.
     void addElement(std::unique_ptr<AM_View_StackElement> element);
-    // Whether the graphic is this stack or has it among its layers; no such layer may be added.
-    bool isPartOf(AM_Graphic& graphic) const;
+    // Not itself, nor a stack that holds it, nor more than anybody could wait for.
+    bool mayHold(const AM_Graphic& graphic) const;
 
     void paint(AM_Context& context, const AM_Rect& rect, const AM_PaintOptions& options) override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
@@ -34,10 +34,16 @@ public:
 
 private:
     void StackHasChanged() override { announceChange(); }
+    // With those of the stacks among them; stops counting beyond the limit.
+    int countLayers(int limit) const;
+    // Stacks that it shows may have grown since it was read.
+    bool isTooLarge();
+    bool isPartOf(const AM_Graphic& graphic) const;
     void beginElement(std::string_view kind, int id, std::string_view name);
     void readParent(std::string_view name);
 
     std::unique_ptr<AM_View_StackElement> root_;
+    bool wasTooLarge_ = false;
 
     // While records are read
     int lastId_ = 0;

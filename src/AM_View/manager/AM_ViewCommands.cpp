@@ -154,7 +154,7 @@ std::string findHomePage() {
 
 void openLinkOrHomePage(std::string_view address) {
     if (!AM_Platform::openLink(address.empty() ? findHomePage() : address))
-        AM_STD::trace("ERROR(AM_ViewMan::executeCommand): can't open the link '%s'.", address);
+        AM_STD::trace("ERROR: can't open the link '%s'.", address);
 }
 
 void commandPresetList(iPresetList& list, AM_Command command) {

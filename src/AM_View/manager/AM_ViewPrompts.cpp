@@ -62,7 +62,8 @@ void AM_ViewPrompts::initializeLocale() {
                    [this] { return static_cast<int64_t>(viewMan_.pointer().getMouseDownCount()); },
                    showReport});
     locale_->selectLanguage("en");
-    if (locale_->getReader())
+    // Of a data folder that isn't there the engine tells, and nothing has to be reinstalled.
+    if (locale_->getReader() || findMissingDataFolder(viewMan_.getProcessDescription().productName))
         return;
     viewMan_.tasks().defer([] {
         AM_Dialog::messageBox(

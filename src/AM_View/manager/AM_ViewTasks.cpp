@@ -14,7 +14,7 @@ AM_Exec::Repeat runContained(const AM_Exec::Task& task, AM_ViewMan& viewMan) {
         if (!viewMan.isBeingDeleted())
             return task.function(viewMan);
     } catch (const std::exception& error) {
-        AM_STD::trace("ERROR(AM_ViewMan::timer): a deferred task failed: %s", error.what());
+        AM_STD::trace("ERROR: a deferred task failed: %s", error.what());
     }
     return AM_Exec::Repeat::finished;
 }

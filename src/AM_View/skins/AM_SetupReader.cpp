@@ -2,6 +2,7 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_RootView.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewCursors.h"
 #include "AM_View/core/AM_ViewMan.h"
@@ -22,6 +23,7 @@ namespace {
 // No skin comes near them; they keep a damaged one from using up the host's stack, memory or time.
 constexpr int deepestScript = 16;
 constexpr int mostScriptRuns = 1000;
+constexpr std::int64_t longestReading = 5'000'000'000;  // nanoseconds
 constexpr int deepestControl = 64;
 constexpr int mostSkinObjects = 20000;
 constexpr float farthestCoordinate = 100000.0f;
@@ -59,10 +61,12 @@ bool checkScriptBounds(const AM_Rect& bounds, std::string_view name) {
 }  // namespace
 
 void AM_SetupReader::run(std::string_view script) {
-    if (progress_.depth == 0)
+    if (progress_.depth == 0) {
         progress_.numRuns = 0;
+        progress_.deadline = viewMan_.clock().getTime() + longestReading;
+    }
     if (progress_.depth >= deepestScript || ++progress_.numRuns > mostScriptRuns) {
-        AM_STD::trace("ERROR(AM_ViewMan::runScript): too many scripts include each other.");
+        AM_STD::trace("ERROR: too many scripts include each other.");
         return;
     }
 
@@ -79,6 +83,11 @@ void AM_SetupReader::run(std::string_view script) {
     progress_.control = progress_.container = viewMan_.tree().getRootControl();
     script = script.substr(0, INT32_MAX);
     for (int32_t position = 0; position < std::ssize(script);) {
+        if (viewMan_.clock().getTime() > progress_.deadline) {
+            AM_STD::trace("ERROR: the skin takes too long to read, the rest is left out");
+            progress_.tookTooLong = true;
+            return loseRecord();
+        }
         line_.reset();
         line_.tokenize(position, script);
         runLine();

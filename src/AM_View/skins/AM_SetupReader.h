@@ -16,8 +16,10 @@ class AM_SetupReader {
 public:
     // What the runs of one editor share.
     struct Progress {
-        int depth = 0;    // of the running scripts, one inside the other
-        int numRuns = 0;  // since the outermost began
+        int depth = 0;              // of the running scripts, one inside the other
+        int numRuns = 0;            // since the outermost began
+        std::int64_t deadline = 0;  // of the outermost and all that it includes, in nanoseconds
+        bool tookTooLong = false;   // since the skin began
         // Of the editable scripts since the skin began: what its author would lose by saving it.
         int numLostRecords = 0;
         // Where the search for a name begins; an included script leaves them to its includer.

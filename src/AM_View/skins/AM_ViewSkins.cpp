@@ -18,6 +18,7 @@
 namespace {
 
 constexpr std::string_view noResourcesText = "Installation Issue: No GUI resources";
+constexpr std::string_view slowSkinText = "This skin takes too long to read";
 constexpr std::string_view parentPlaceholder = "*placeholder*";
 constexpr float largestEditorSide = 4096.0f;
 
@@ -63,12 +64,15 @@ void AM_ViewSkins::replaceSkin(const std::optional<path>& script) {
     tree.resetViewTree();
     forgetSkin();
     progress_.numLostRecords = 0;
+    progress_.tookTooLong = false;
     if (script)
         loadSetup(*script, isEdited);
     if (isEdited)
         return;
     if (!tree.getRootView()->getFirstControl())
         showMissingResources(noResourcesText);
+    else if (progress_.tookTooLong)
+        showMissingResources(slowSkinText);
 
     AM_ViewControl& editorRoot = *tree.getRootControl();
     fitEditorToSkin(editorRoot, *tree.getRootView());
@@ -139,7 +143,7 @@ void AM_ViewSkins::loadSetup(const path& script, bool editable,
                              std::optional<std::string_view> parentName) {
     const path name = script.lexically_normal();
     if (std::ranges::find(openScripts_, name) != openScripts_.end()) {
-        AM_STD::trace("ERROR(AM_ViewMan::loadSetup): %s includes itself.", script);
+        AM_STD::trace("ERROR: %s includes itself.", script);
         return;
     }
     AM_STD::trace("LOADING %s", script);
@@ -165,7 +169,7 @@ void AM_ViewSkins::loadSetup(const path& script, bool editable,
     try {
         injectText(file.text(), editable, parentName);
     } catch (const std::exception& error) {
-        AM_STD::trace("ERROR(AM_ViewMan::loadSetup): %s - %s", script, error.what());
+        AM_STD::trace("ERROR: %s - %s", script, error.what());
         ++progress_.numLostRecords;
     }
     openScripts_.pop_back();

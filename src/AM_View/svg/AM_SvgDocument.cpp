@@ -36,6 +36,31 @@ std::string_view propertyOf(pugi::xml_node element, const char* name) {
     return value == "inherit" ? std::string_view() : value;
 }
 
+AM_SvgPaint readStops(pugi::xml_node gradient) {
+    AM_SvgPaint stops;
+    for (const pugi::xml_node stop : gradient.children("stop")) {
+        const std::string_view colour = propertyOf(stop, "stop-color");
+        const float offset = parseSvgLength(attributeOf(stop, "offset"), 1.0f).value_or(0.0f);
+        stops.push_back(
+            {colour.empty() ? AM_RGBA{} : parseSvgColour(colour), std::clamp(offset, 0.0f, 1.0f)});
+        if (stops.size() == mostGradientStops) {
+            break;
+        }
+    }
+    return stops;
+}
+
+// Read once, however many shapes have it.
+struct SvgGradient {
+    explicit SvgGradient(pugi::xml_node element)
+        : stops(readStops(element)), reference(attributeOf(element, "xlink:href")) {
+        reference = reference.empty() ? attributeOf(element, "href") : reference;
+    }
+
+    AM_SvgPaint stops;
+    std::string_view reference;  // to the gradient that has the stops, where this one has none
+};
+
 // What an element inherits. The texts lie in the parsed document.
 struct SvgStyle {
     std::string_view id;
@@ -83,7 +108,7 @@ private:
     // Gradients may be defined anywhere, also behind their users.
     bool for_each(pugi::xml_node& node) override {
         if (std::string_view(node.name()).ends_with("Gradient")) {
-            gradients_.emplace(attributeOf(node, "id"), node);
+            gradients_.try_emplace(attributeOf(node, "id"), node);
         }
         return true;
     }
@@ -231,33 +256,19 @@ private:
 
     // A gradient without stops takes those of the one that it refers to.
     AM_SvgPaint readGradient(std::string_view reference) const {
-        AM_SvgPaint stops;
-        for (int step = 0; step < longestGradientChain && stops.empty(); ++step) {
+        for (int step = 0; step < longestGradientChain; ++step) {
             reference.remove_prefix(reference.find('#') + 1);
             const auto entry =
                 gradients_.find(reference.substr(0, reference.find_first_of(")'\" ")));
             if (entry == gradients_.end()) {
                 break;
             }
-            stops = readStops(entry->second);
-            reference = attributeOf(entry->second, "xlink:href");
-            reference = reference.empty() ? attributeOf(entry->second, "href") : reference;
-        }
-        return stops;
-    }
-
-    static AM_SvgPaint readStops(pugi::xml_node gradient) {
-        AM_SvgPaint stops;
-        for (const pugi::xml_node stop : gradient.children("stop")) {
-            const std::string_view colour = propertyOf(stop, "stop-color");
-            const float offset = parseSvgLength(attributeOf(stop, "offset"), 1.0f).value_or(0.0f);
-            stops.push_back({colour.empty() ? AM_RGBA{} : parseSvgColour(colour),
-                             std::clamp(offset, 0.0f, 1.0f)});
-            if (stops.size() == mostGradientStops) {
-                break;
+            if (!entry->second.stops.empty()) {
+                return entry->second.stops;
             }
+            reference = entry->second.reference;
         }
-        return stops;
+        return {};
     }
 
     static constexpr std::size_t longestName = 63;
@@ -266,7 +277,7 @@ private:
     AM_SvgDocument document_;
     float effort_ = 0.0f;
     vec2 viewSize_;
-    std::map<std::string_view, pugi::xml_node> gradients_;
+    std::map<std::string_view, SvgGradient> gradients_;
 };
 
 }  // namespace

@@ -77,7 +77,7 @@ public:
 
     // Items that hold the text itself come before those that hold a file or data.
     std::optional<std::string> getText(Type type = Type::text) const;
-    // Nothing when the first item with such a file has only promised it.
+    // Of the first item with such a file. No value if the file isn't written yet, only promised.
     std::optional<Path> getPath(Type type) const;
     // The existing files that match; with a list, only of the items that fit it.
     std::vector<Path> getCompatiblePaths(const Query& query,

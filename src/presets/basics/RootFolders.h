@@ -17,16 +17,17 @@ struct RootFolder {
     std::filesystem::path path;
 };
 
-// The first root that holds a path translates it.
+// One root may lie within another. What lies in both is named by the one that was added first.
 class RootFolders {
 public:
-    // A name that is registered already keeps its folder.
+    // Does nothing if there is a root of that name.
     void add(const DbPath& name, const std::filesystem::path& folder);
     const std::vector<RootFolder>& all() const { return roots_; }
 
-    // Nothing outside the roots, and for a folder with a backslash in its name.
+    // Has no value if the item lies in no root, or in a folder with a backslash in its name, which
+    // a tree path would take for two folders.
     std::optional<DbPath> toDatabasePath(const std::filesystem::path& item) const;
-    // Empty outside the roots.
+    // Empty if no root has the name with which the path begins.
     std::filesystem::path toFileSystemPath(const DbPath& item) const;
 
 private:

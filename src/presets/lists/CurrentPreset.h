@@ -28,7 +28,7 @@ public:
     const Identity& getCurrentPreset() const { return current_; }
     const std::string& getCurrentName() const { return current_.name; }
     const std::string& getCurrentExtension() const { return current_.extension; }
-    // Nothing when it isn't known, or is no preset of the tree.
+    // Has no value if the sound came from no file, or from one outside the library.
     std::optional<Path> getCurrentFile() const;
     // Whether that file, or the one in its place, holds what was loaded from it or saved into it.
     // Others may have saved another sound under its name.

@@ -10,7 +10,7 @@ class LibraryDatabase : public PresetListPart {
 public:
     explicit LibraryDatabase(ModulePresetList& list) : PresetListPart(list) {}
 
-    // Null without one, and in a state that doesn't allow the access.
+    // Null if there is no database, or if its state doesn't allow the access.
     Database* getDatabase(Access access) const;
     // For a change: while another program holds the database, or FilesInWork lives, the calling
     // handler waits and the host goes on. Null also when that takes too long, which is a moment

@@ -29,7 +29,7 @@ protected:
         : list_(list), viewMan_(list.getViewMan()), prompts_(list.prompts()) {}
     ~PresetListPart() = default;
 
-    // Null without one; it may be in any state.
+    // Null if there is no database. Whoever uses it looks at its state first.
     Database* database() const;
     AM_View_Interface& viewInterface() const;
     // The views hear of changes by messages from the root control (PresetMessages.h).

@@ -1,8 +1,10 @@
 // Skins as text: read into a tree, written back, and survived when they are hostile.
 #include "AM_Files/AM_FileView.h"
 #include "AM_View/core/AM_RootView.h"
+#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewCursors.h"
 #include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/core/AM_ViewPaths.h"
 #include "AM_View/core/AM_ViewRegistry.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewSkins.h"
@@ -475,6 +477,21 @@ TEST(SkinScripts, HostileNestingAndIncludingComeToAnEnd) {
     TraceText trace;
     GaugeRig rig(nested + "INCLUDE filename='0'\n", options);
     EXPECT_THAT(trace.take(), testing::AllOf(HasSubstr("too deep"), HasSubstr("too many scripts")));
+}
+
+TEST(SkinScripts, ReadingHasADeadline) {
+    std::string controls;
+    for (int i = 0; i < 20; ++i)
+        controls += Skin::control("Pane", "Pane " + std::to_string(i), {});
+    GaugeRig rig(controls);
+    EXPECT_NE(rig.viewMan().tree().findControl("Pane 19"), nullptr);
+    rig.viewMan().clock().setClock([time = int64_t{0}]() mutable { return time += 500'000'000; });
+    rig.run([&] {
+        rig.viewMan().skins().replaceSkin(rig.viewMan().paths().getPath(AM_PathKind::mainSetup));
+    });
+    EXPECT_NE(rig.viewMan().tree().findControl("Pane 0"), nullptr);
+    EXPECT_EQ(rig.viewMan().tree().findControl("Pane 19"), nullptr);
+    EXPECT_NE(rig.viewMan().tree().findControl("MsgPane"), nullptr) << "says so";
 }
 
 TEST(SkinScripts, DamagedSkinsAreLoadedPaintedAndSaved) {

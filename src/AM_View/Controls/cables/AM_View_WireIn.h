@@ -23,7 +23,7 @@ public:
 
     // Null while unplugged, and while the skin has no plug for the source.
     AM_View_WireOut* getSource() const { return source_; }
-    // Null unless it has the same source.
+    // Where the cable starts in place of the source. Null unless both plugs have the same source.
     AM_View_WireIn* getProxy() const;
     // Refuses to close a circle.
     void setProxy(AM_View_WireIn* proxy);

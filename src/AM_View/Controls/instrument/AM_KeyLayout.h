@@ -23,7 +23,7 @@ struct AM_KeyLayout {
     float octaveWidth() const { return whiteKeysPerOctave * whiteWidth; }
     int topNote() const { return lowestNote + numOctaves * numSemitones; }
     AM_Rect getKeyRect(int note) const;
-    // Nothing beside the keys; above and below them they go on.
+    // The key in that column, also for a point above or below the keys. None to the left or right.
     std::optional<int> getNoteAtPoint(vec2 point) const;
 
     int numOctaves = 0;

@@ -58,7 +58,7 @@ protected:
 
     // Whether the parameter asks for a registered list, be there one or not.
     bool wantsNameList() const;
-    // Empty beside a registered list.
+    // The names of the parameter's values. Empty if a registered list gives them.
     const AM_ValueNameTable& getOwnNames() const { return valueNames_; }
     std::optional<std::string_view> findName(int value) const;
     std::string_view getModuleName(const ParamInfo& parameter) const;

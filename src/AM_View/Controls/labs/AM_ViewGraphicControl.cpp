@@ -248,7 +248,7 @@ void AM_ViewGraphicControl::addLayer(std::unique_ptr<AM_View_StackElement> layer
 }
 
 void AM_ViewGraphicControl::addImage(AM_Graphic& graphic) {
-    if (stack_->isPartOf(graphic))
+    if (!stack_->mayHold(graphic))
         return;
     auto image = std::make_unique<AM_View_StackImage>();
     image->setGraphic(&graphic, getBounds().size());

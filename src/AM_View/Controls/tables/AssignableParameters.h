@@ -10,7 +10,7 @@ struct ParamInfo;
 
 class AssignableParameters {
 public:
-    // Also several that people know by one name.
+    // Modules of the engine that are shown under the same name count as one.
     struct Module {
         std::string_view name;
         std::vector<const ParamInfo*> parameters;  // by their names

@@ -89,6 +89,7 @@ void AM_AbstractBufferedVoiceCircuit::dealVoices(bool settling) {
 }
 
 void AM_AbstractBufferedVoiceCircuit::runGroups() {
+    workers_.setRealTime(getOwner()->getRenderMode() != AM_RenderMode::offline);
     const AM_TaskRequester& pool = getOwner()->taskRequester();
     if (numGroups_ > 1 && pool.requestExec)
         workers_.runOnPool(numGroups_, pool.requestExec);

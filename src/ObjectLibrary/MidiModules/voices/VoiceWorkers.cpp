@@ -5,6 +5,7 @@
 
 #include <immintrin.h>
 #include <system_error>
+#include <utility>
 
 namespace {
 
@@ -27,10 +28,17 @@ void VoiceWorkers::startThreads(uint32_t count) {
     try {
         while (threads_.size() < count)
             threads_.push_back(
-                std::make_unique<PersistentThread>([this] { help(); }, true, "Voices"));
+                std::make_unique<PersistentThread>([this] { help(); }, isRealTime_, "Voices"));
     } catch (const std::system_error&) {
         AM_STD::trace("Warning: only %d of %d voice threads", threads_.size(), count);
     }
+}
+
+void VoiceWorkers::setRealTime(bool realTime) {
+    if (std::exchange(isRealTime_, realTime) == realTime)
+        return;
+    for (const auto& thread : threads_)
+        thread->setRealTime(realTime);
 }
 
 void VoiceWorkers::run(uint32_t count) {

@@ -21,6 +21,9 @@ public:
 
     // Starts the threads, or as many as the system gives. Not needed when the host has a pool.
     void startThreads(uint32_t count);
+    // While the host waits for the sound instead of the other way round, the threads have ordinary
+    // priority, so that they don't keep the host from its work. Audio thread.
+    void setRealTime(bool realTime);
 
     // Audio thread: runs tasks 0 .. numTasks - 1, alone if there is but one.
     void run(uint32_t numTasks);
@@ -40,5 +43,6 @@ private:
     alignas(64) std::atomic<uint64_t> tasks_{0};
     alignas(64) std::atomic<uint32_t> unfinished_{0};
     uint32_t runNumber_ = 0;
+    bool isRealTime_ = true;
     std::vector<std::unique_ptr<PersistentThread>> threads_;
 };

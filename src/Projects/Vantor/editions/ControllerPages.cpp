@@ -111,7 +111,8 @@ std::string getLabel(const AM_AudioMan& engine, const Slot& slot) {
 
 }  // namespace
 
-// Made anew for every call, since labels follow the instance's values.
+// Made anew for every call, since labels follow the instance's values. Who asks (the tag) and the
+// number of slots make no difference in any edition.
 void Vantor1_AudioMan::createControllerLayout(uint32_t, uint32_t,
                                               std::vector<AM_ControllerLayoutPage>& pages) {
     if (getEdition() != Edition::vantor1 && getEdition() != Edition::vantor5)

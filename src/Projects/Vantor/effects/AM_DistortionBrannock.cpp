@@ -24,6 +24,7 @@ constexpr ValueName typeNames[] = {"Soft Clip", "Hard Clip", "Foldback", "Corrod
 constexpr ParamInfo parameters[] = {
     {"Type", "Type", integer, 0, 3, 0, ParamFlag::automatable, typeNames},
     {"Ovrsamp", "Oversample", integer, 0, 1, 1, ParamFlag::internal},
+    // Without effect in any edition. Stored sounds have it.
     {"TestOpt", "TestOptimised", integer, 0, 1, 0, ParamFlag::internal},
     {"Amount", "Amount", continuous, 0, 60, 0, ParamFlag::knob},
     {"Tone", "Tone", continuous, 0, 100, 50, ParamFlag::knob},

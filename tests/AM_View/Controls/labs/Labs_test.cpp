@@ -6,8 +6,10 @@
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_Shape.h"
 #include "AM_View/graphics/AM_View_StackGraphic.h"
+#include "support/TraceText.h"
 #include "support/editor/EditorRig.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sstream>
 
@@ -148,6 +150,33 @@ TEST_F(StackLab, HostileRecordsLeaveAStackThatPaints) {
     rig.drag(row(1), row(30));
     EXPECT_EQ(stack().getRootElement()->countChildren(), 3u);
     EXPECT_TRUE(rig.isPictureCurrent());
+}
+
+TEST_F(StackLab, StacksThatShowEachOtherTwiceTakeNoLongerThanAnyOther) {
+    constexpr int numStacks = 40;
+    for (const bool innerFirst : {true, false}) {
+        const auto nameOf = [&](int i) {
+            return (innerFirst ? "Up " : "Down ") + std::to_string(i);
+        };
+        std::string stacks, layers;
+        for (int step = 0; step < numStacks; ++step) {
+            const int i = innerFirst ? step : numStacks - 1 - step;
+            const std::string inner = i == 0 ? "Red" : nameOf(i - 1);
+            stacks += "GRAPHIC name='" + nameOf(i) + "' path='8' type='stack'\n";
+            layers += graphicProperty(nameOf(i), "Folder", "F", 1);
+            for (int id = 2; id < 4; ++id)
+                layers += graphicProperty(nameOf(i), "Image", inner, id) +
+                          graphicProperty(nameOf(i), "Parent", "F", id);
+        }
+        TraceText trace;
+        rig.addToSkin(stacks + layers + Skin::control("Pane", "Deepest", {400, 100, 100, 100}) +
+                      Skin::property("Deepest", "graphics", nameOf(numStacks - 1)) +
+                      Skin::control("Pane", "Shallow", {500, 100, 100, 100}) +
+                      Skin::property("Shallow", "graphics", nameOf(3)));
+        EXPECT_EQ(rig.pixel("Shallow"), redTile);
+        EXPECT_THAT(trace.take(),
+                    testing::HasSubstr(innerFirst ? "can't hold" : "too many layers"));
+    }
 }
 
 TEST(ShapeLab, MakesEditsAndColoursShapes) {

@@ -25,7 +25,9 @@ std::vector<AM_Pixel> playedPicture(WorkshopRig& rig, const AM_Rect& area) {
 
 TEST(SkinEditing, EveryEditIsUndoneRedoneAndSaved) {
     WorkshopRig rig(Skin::colour("Paint", 0xC02020FF) +
-                    Skin::control("Slider", "Doomed", {300, 200, 60, 20}));
+                    Skin::control("NodeView", "Doomed", {300, 200, 60, 20}) +
+                    Skin::control("GraphicControl", "Mourner", {300, 240, 60, 40}) +
+                    Skin::property("Mourner", "clientNodeView", "Doomed", 1));
     const auto records = [&] {
         std::ostringstream script;
         rig.control("Page").outputControlTree(script);
@@ -53,6 +55,7 @@ TEST(SkinEditing, EveryEditIsUndoneRedoneAndSaved) {
     rig.click("Doomed");
     rig.key(AM_Key::backspace);
     expectChange("delete");
+    EXPECT_THAT(records(), testing::Not(testing::HasSubstr("Doomed")));
 
     for (size_t step = states.size() - 1; step-- > 0;) {
         rig.undo();

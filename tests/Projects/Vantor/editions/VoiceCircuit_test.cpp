@@ -2,14 +2,17 @@
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "ObjectLibrary/MidiModules/voices/HxVoiceLogic.h"
 #include "ObjectLibrary/MidiModules/voices/SimpleBufferedVoiceCircuit.h"
+#include "Platform/AM_Platform.h"
 #include "Projects/Vantor/routing/BufferedVoiceMixer.h"
 
 #include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <functional>
+#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sched.h>
 #include <thread>
 #include <tuple>
 #include <vector>
@@ -67,6 +70,9 @@ public:
     uint32_t getStateMemorySize() const override { return sizeof(State); }
     GroupProcessFunction getGroupProcessFunction(globalData&) override { return renderGroup; }
 
+    const std::thread::id audioThread = std::this_thread::get_id();
+    // Of a thread that has helped; -1 until one has.
+    std::atomic<int> helpersPolicy{-1};
     // Voices that were rendered together at most.
     std::atomic<uint32_t> largestGroup{0};
     // Voice, state and note of each gate event.
@@ -81,6 +87,8 @@ private:
     static void renderGroup(uint32_t first, uint32_t count, circuitModule* const* records,
                             globalData* const* globals, uint32_t numVoices) {
         auto& tone = static_cast<TestTone&>(*records[0]->module);
+        if (std::this_thread::get_id() != tone.audioThread)
+            tone.helpersPolicy = ::sched_getscheduler(0) & ~SCHED_RESET_ON_FORK;
         if (numVoices > tone.largestGroup)
             tone.largestGroup = numVoices;
         for (uint32_t i = first * 16; i < (first + count) * 16; ++i) {
@@ -200,6 +208,25 @@ TEST(VoiceCircuit, SoundsTheSameOnAnyNumberOfThreads) {
         together.circuit->setNumThreadsUsed(threads);
         EXPECT_EQ(playPhrase(together), expected) << threads << " threads";
         EXPECT_EQ(together.tone->largestGroup, 8 / threads);
+    }
+}
+
+// An export would wait for threads that take the cores from the host.
+TEST(VoiceCircuit, ItsThreadsHaveRealTimePriorityUnlessTheHostExports) {
+    if (!std::async(std::launch::async, AM_Platform::raisePriority).get())
+        GTEST_SKIP() << "This user may not have real-time priority";
+    PolyphonicEngine engine;
+    engine.start();
+    engine.set("MCAct", 1);
+    for (int key = 60; key < 68; ++key)
+        engine.note(key, 100);
+    for (const auto& [mode, policy] : {std::pair(AM_RenderMode::unknown, SCHED_FIFO),
+                                       std::pair(AM_RenderMode::offline, SCHED_OTHER),
+                                       std::pair(AM_RenderMode::realTime, SCHED_FIFO)}) {
+        engine.setRenderMode(mode);
+        for (int block = 0; block < 100000 && engine.tone->helpersPolicy != policy; ++block)
+            engine.render();
+        EXPECT_EQ(engine.tone->helpersPolicy, policy);
     }
 }
 

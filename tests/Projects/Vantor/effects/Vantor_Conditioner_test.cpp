@@ -41,6 +41,19 @@ TEST(Conditioner, WidthBlendsTheSides) {
     }
 }
 
+// Else a loud sound on one side would move what is heard on the other.
+TEST(Conditioner, LimitsBothSidesByTheLouderOne) {
+    Player player;
+    player.set("Gain", 12);
+    player.feed([](uint64_t n) { return 0.9f * static_cast<float>(std::sin(0.1 * double(n))); },
+                [](uint64_t n) { return 0.1f * static_cast<float>(std::sin(0.1 * double(n))); });
+    player.harness.render(0.5);
+    const double left = Measure::rms(player.render(0.1));
+    const double right = Measure::rms(player.render(0.1, RenderHarness::rightOutput));
+    EXPECT_LT(left, 0.7);
+    EXPECT_GT(left / right, 6.0);  // 9, but for the soft clipping
+}
+
 TEST(Conditioner, ShapesAttacksOnly) {
     // Decibels that the first 4 ms of a note gain
     const struct {
