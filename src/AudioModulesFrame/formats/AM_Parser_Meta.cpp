@@ -1,6 +1,7 @@
 // Walks the descriptive block at the start of a preset text and hands its entries to a delegate.
 #include "AM_STD/AM_Characters.h"
 #include "AudioModulesFrame/formats/AM_Parser.h"
+#include "AudioModulesFrame/formats/AM_PresetLines.h"
 
 #include <limits>
 
@@ -204,6 +205,8 @@ private:
 
 bool parseMeta(Text text, Delegate& delegate) {
     constexpr std::size_t markerSize = 7;
+    if (const Text own = AM_withoutLeadingComments(text, true); own.starts_with("/*@"))
+        text = own;
     MetaEncoding encoding = MetaEncoding::unknown;
     if (text.starts_with("/*@Meta"))
         encoding = MetaEncoding::utf8;

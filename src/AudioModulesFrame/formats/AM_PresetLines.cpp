@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
-std::string_view AM_withoutLeadingComments(std::string_view text) {
+std::string_view AM_withoutLeadingComments(std::string_view text, bool keepsMeta) {
     for (;;) {
         text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+        if (keepsMeta && (text.starts_with("/*@Meta") || text.starts_with("/*@meta")))
+            return text;
         const std::string_view end = text.starts_with("//") ? "\n" : "*/";
         const size_t found =
             text.starts_with("//") || text.starts_with("/*") ? text.find(end, 2) : text.npos;

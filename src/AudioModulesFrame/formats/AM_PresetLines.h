@@ -55,8 +55,9 @@ inline bool AM_isPresetText(std::string_view text) {
     return text.find("#AM=") != text.npos || AM_hasSections(text);
 }
 
-// The first line that says something; a comment that doesn't end is left.
-std::string_view AM_withoutLeadingComments(std::string_view text);
+// The first line that says something; a comment that doesn't end is left. The preset's texts about
+// itself are a comment too ("/*@Meta").
+std::string_view AM_withoutLeadingComments(std::string_view text, bool keepsMeta = false);
 
 // A file that people write by hand may only change the sound that is there. It then begins with a
 // script, a command, or with what becomes of everything that it doesn't name.

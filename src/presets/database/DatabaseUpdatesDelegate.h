@@ -26,6 +26,7 @@ public:
     // The flag is false whenever the database tells.
     virtual void onDatabaseStateChanged(Database*, DatabaseState, bool flag) {}
     virtual void onPresetsChanged(Database*) {}
+    virtual void onPresetMoved(Database*, std::filesystem::path from, std::filesystem::path to) {}
     // What folders hold has changed.
     virtual void onFoldersChanged(Database*) {}
     // Which folders there are has changed.

@@ -52,6 +52,11 @@ bool CurrentPreset::isUnchanged(const Path& file) const {
     return current_.isKnown && PresetFiles::hashSoundOf(file) == current_.fileSound;
 }
 
+bool CurrentPreset::isReplaced() const {
+    const std::optional<Path> file = getCurrentFile();
+    return file && current_.fileSound != 0 && !isUnchanged(*file);
+}
+
 bool CurrentPreset::isAsSaved() const {
     const std::optional<Path> file = getCurrentFile();
     const auto state = file ? readPresetState(*file, viewInterface().getPluginId()) : std::nullopt;

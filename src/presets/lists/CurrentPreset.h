@@ -33,6 +33,8 @@ public:
     // Whether that file, or the one in its place, holds what was loaded from it or saved into it.
     // Others may have saved another sound under its name.
     bool isUnchanged(const Path& file) const;
+    // Others have saved another sound into its file, with texts and tags of its own.
+    bool isReplaced() const;
     // The sound that plays is the one in its file.
     bool isAsSaved() const;
     // Looked up afresh, since every scan gives new IDs.

@@ -4,7 +4,6 @@
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
-#include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/LongWork.h"
 #include "presets/lists/PresetFiles.h"
@@ -93,7 +92,7 @@ bool LibraryFiles::renamePreset(PresetListItem::Data preset, std::string_view ne
 
     const PresetListItem* oldItem = list_.shown().findDisplayedItem(from);
     const bool wasSelected = oldItem && list_.shown().isSelected(*oldItem);
-    list_.current().followMovedPreset(from, to);
+    list_.notices().notifyPresetMoved(from, to);
     list_.notices().notifyFilesChanged();
     if (wasSelected)
         list_.shown().whenListed([this, to] { list_.shown().selectFiles({to}); });

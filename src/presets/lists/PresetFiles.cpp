@@ -4,6 +4,7 @@
 #include "AM_Files/AM_FileView.h"
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
+#include "AudioModulesFrame/formats/AM_PresetLines.h"
 #include "AudioModulesFrame/formats/AM_PresetMeta.h"
 #include "Platform/AM_Platform.h"
 #include "Platform/HeldSignals.h"
@@ -31,16 +32,17 @@ void collectFilesAt(const Path& item, const std::stop_token& stop, std::set<Path
         collectFilesAt(entry->path(), stop, seenFolders, files);
 }
 
-// What follows a meta block at the very start of the text.
-std::string_view bodyBehindMeta(std::string_view text, const PresetMetaBlock& block) {
-    if (!text.starts_with("/*@Meta") && !text.starts_with("/*@meta"))
-        return text;
+// All but the meta block. People may have written comments above it.
+std::string withoutMeta(std::string_view text, const PresetMetaBlock& block) {
+    const std::string_view own = AM_withoutLeadingComments(text, true);
+    if (!own.starts_with("/*@"))
+        return std::string(text);
     std::string_view body = block.body;
-    if (const std::size_t end = text.find("*/"); body.size() == text.size() && end != text.npos)
-        body.remove_prefix(end + 2);  // a block without any known key
+    if (const std::size_t end = own.find("*/"); body.size() == text.size() && end != own.npos)
+        body = own.substr(end + 2);  // a block without any known key
     for (const char lineEnd : {'\r', '\n'})
         body.remove_prefix(body.starts_with(lineEnd));
-    return body;
+    return std::string(text.substr(0, text.size() - own.size())).append(body);
 }
 
 // A top-level group's tags as a meta block lists them.
@@ -185,8 +187,7 @@ void restoreLoneBackup(const Path& file) {
 }
 
 std::size_t hashSound(std::string_view preset) {
-    return std::hash<std::string_view>()(
-        AM_STD::trim(bodyBehindMeta(preset, readPresetMeta(preset))));
+    return std::hash<std::string_view>()(AM_STD::trim(withoutMeta(preset, readPresetMeta(preset))));
 }
 
 std::size_t hashSoundOf(const Path& file) {
@@ -201,7 +202,7 @@ bool rewritePresetMeta(const Path& file, const AM_Presets::PresetMeta& meta,
     const PresetMetaBlock block = readPresetMeta(old.text());
     if (old &&
         AM_Platform::writeFileSafely(
-            file, makeMetaBlock(meta, description, block).append(bodyBehindMeta(old.text(), block)),
+            file, makeMetaBlock(meta, description, block).append(withoutMeta(old.text(), block)),
             stamp))
         return true;
     if (AM_Platform::stampOf(file) != stamp)

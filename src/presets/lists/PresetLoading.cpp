@@ -188,16 +188,11 @@ void PresetLoading::step(bool forwards) {
     if (!list_.library().canRead())
         return;
     list_.shown().awaitRows();
-    // Where only its name is known, the steps go on from a namesake.
-    const CurrentPreset::Identity& preset = list_.current().getCurrentPreset();
-    const auto findStart = [&] {
-        return preset.isKnown ? list_.shown().findCurrentPresetInList()
-                              : list_.shown().findItemForPath(preset.name + preset.extension);
-    };
-    if (PresetFolder* home = list_.tree().findFolder(preset.folder); home && !findStart().item)
+    if (PresetFolder* home = list_.tree().findFolder(list_.current().getCurrentPreset().folder);
+        home && !list_.shown().findStartOfSteps().item)
         list_.shown().showFolder(*home);
     list_.shown().awaitRows();
-    const ShownPresets::Row current = findStart();
+    const ShownPresets::Row current = list_.shown().findStartOfSteps();
     PresetFolder* start =
         current.item ? list_.tree().findFolder(list_.shown().getDisplayedFolderPath()) : nullptr;
     if (start && loadFirstFrom(current.index + (forwards ? 1 : -1), forwards))

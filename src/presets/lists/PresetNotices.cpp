@@ -25,6 +25,10 @@ void PresetNotices::onDatabaseStateChanged(Database*, AM_Presets::DatabaseState 
         notices_.tree = notices_.searches = true;
 }
 
+void PresetNotices::onPresetMoved(Database*, Path from, Path to) {
+    notices_.moves.emplace_back(std::move(from), std::move(to));
+}
+
 void PresetNotices::onFolderTreeChanged(Database*, bool rebuildTree) {
     (rebuildTree ? notices_.tree : notices_.values) = true;
 }
@@ -65,6 +69,12 @@ void PresetNotices::notifyDirectoriesChanged() {
     notifyChanged();
 }
 
+void PresetNotices::notifyPresetMoved(const Path& from, const Path& to) {
+    list_.current().followMovedPreset(from, to);
+    if (database())
+        database()->notify(&DatabaseUpdatesDelegate::onPresetMoved, from, to);
+}
+
 void PresetNotices::notifyTagInspectorToggled() {
     post(AM_Message_TagInspectorToggled{list_.getModuleName()});
 }
@@ -86,6 +96,8 @@ void PresetNotices::applyNotices(const Notices& notices) {
         list_.tree().forgetTreeViews();
     if (notices.tree)
         list_.tree().rebuildFolderTree();
+    for (const auto& [from, to] : notices.moves)
+        list_.current().followMovedPreset(from, to);
     if (valuesChanged)
         list_.tree().getRoot().forEachFolder(&PresetFolder::onDatabaseUpdated);
     if (notices.searches || notices.searchItem)

@@ -21,6 +21,8 @@ public:
     void notifyMetaValuesChanged(MetaField field);
     void notifyFilesChanged();
     void notifyDirectoriesChanged();
+    // Whoever plays the preset follows it.
+    void notifyPresetMoved(const Path& from, const Path& to);
     void notifyTagInspectorToggled();
     // Rises with every change that may alter a count.
     std::uint64_t getRevision() const { return revision_; }
@@ -28,6 +30,7 @@ public:
     void onPreferenceChanged(const PreferenceDescriptor& changed);
     void onDatabaseStateChanged(Database*, AM_Presets::DatabaseState state, bool flag) override;
     void onPresetsChanged(Database*) override { notices_.presets = true; }
+    void onPresetMoved(Database*, Path from, Path to) override;
     void onFoldersChanged(Database*) override { notices_.folders = true; }
     void onFolderTreeChanged(Database*, bool rebuildTree) override;
     void onTagsChanged(Database*) override { notices_.tags = true; }
@@ -51,6 +54,7 @@ private:
         bool presets = false, folders = false, tree = false, tags = false, values = false;
         bool searches = false, searchItem = false, content = false;
         bool look = false;  // one of the browser's switches
+        std::vector<std::pair<Path, Path>> moves;
 
         bool operator==(const Notices&) const = default;
     };

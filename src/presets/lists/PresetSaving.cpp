@@ -487,6 +487,8 @@ void PresetSaving::convertPresets(const Records& presets) {
             written.emplace(target, isNew);
         else
             break;  // the user has been told, and the rest would fail likewise
+        if (target == current && target != preset.getPath())
+            current.reset();  // another sound has replaced it
         if (!pause())
             break;
     }

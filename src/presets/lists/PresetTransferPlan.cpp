@@ -9,6 +9,7 @@
 #include "presets/lists/LongWork.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"
+#include "presets/lists/PresetNotices.h"
 #include "presets/lists/PresetTree.h"
 
 #include <set>
@@ -261,7 +262,7 @@ bool PresetTransferPlan::moveRow(const Entry& entry) {
 
 void PresetTransferPlan::followMove(const Entry& entry) {
     if (entry.kind == Entry::Kind::file)
-        list_.current().followMovedPreset(entry.source, entry.target);
+        list_.notices().notifyPresetMoved(entry.source, entry.target);
     else if (const std::optional<TreeMove> move = findTreeMove(entry))
         list_.tree().followMovedFolder(move->from, move->to);
 }

@@ -158,6 +158,12 @@ ShownPresets::Row ShownPresets::findCurrentPresetInList() const {
     return item ? Row{item, item - rows_.items().data()} : Row();
 }
 
+ShownPresets::Row ShownPresets::findStartOfSteps() const {
+    const CurrentPreset::Identity& preset = list_.current().getCurrentPreset();
+    return preset.isKnown ? findCurrentPresetInList()
+                          : findItemForPath(preset.name + preset.extension);
+}
+
 ShownPresets::Paths ShownPresets::getSelection() const {
     Paths files;
     for (const PresetListItem* item : rows_.selection())

@@ -39,6 +39,8 @@ public:
     // That file, else the first of its name.
     Row findItemForPath(const Path& file) const;
     Row findCurrentPresetInList() const;
+    // From where next and previous count; a namesake where only the current preset's name is known.
+    Row findStartOfSteps() const;
 
     // The items are displayed ones. Those that notify send AM_Message_SelectionChanged; after many
     // changes send it once.

@@ -340,6 +340,18 @@ TEST_F(Saving, ConvertedNamesakesAllKeepTheirSound) {
     }
 }
 
+TEST_F(Saving, AConvertedPresetInPlaceOfTheCurrentOneIsNotOverwrittenUnasked) {
+    writeText(path("User/Mine.fxp"), std::string(60, '\0') + stateWith(61));
+    open();
+    load("User/Mine.qpf");
+    rig.user().press("Replace");
+    rig.run([&] { list().saving().convertPresets({record("User/Mine.fxp")}); });
+    boxes();
+    list().saving().saveWithName("Mine");
+    EXPECT_EQ(boxes(), Texts{"File already exists"});
+    EXPECT_EQ(sound(), 40);
+}
+
 TEST_F(Saving, NamesThatWouldNeverBeListedAreRefusedButForTheStartUpSound) {
     open();
     for (const char* name : {"default", "._x"}) {

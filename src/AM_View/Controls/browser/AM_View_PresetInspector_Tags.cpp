@@ -33,7 +33,8 @@ std::span<const AM_Tags::TagID> tagsInGroup(const AM_Tags::TagsByGroup& tags,
 }
 
 bool canEditCurrentPreset(const ModulePresetList& list) {
-    return list.library().isDatabaseReady() && list.current().getCurrentID();
+    return list.library().isDatabaseReady() && list.current().getCurrentID() &&
+           !list.current().isReplaced();
 }
 
 }  // namespace

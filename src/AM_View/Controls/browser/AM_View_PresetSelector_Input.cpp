@@ -162,7 +162,7 @@ void AM_View_PresetSelector::loadFarItem(ModulePresetList& list, char32_t key) {
         return;
     updateRows();
     const std::int64_t last = std::ssize(items) - 1;
-    const std::int64_t current = list.shown().findCurrentPresetInList().index;
+    const std::int64_t current = list.shown().findStartOfSteps().index;
     const std::int64_t page = isHorizontal() ? rowsPerColumn_ : countWholeRows();
     const std::int64_t index = key == AM_Key::home     ? 0
                                : key == AM_Key::end    ? last
@@ -183,7 +183,7 @@ void AM_View_PresetSelector::enterList() {
 bool AM_View_PresetSelector::handleArrow(ModulePresetList& list, char32_t arrow) {
     list.shown().awaitRows();
     const std::vector<PresetListItem>& items = list.shown().getDisplayedItems();
-    const ShownPresets::Row current = list.shown().findCurrentPresetInList();
+    const ShownPresets::Row current = list.shown().findStartOfSteps();
     if (!current.item) {
         if (arrow == AM_Key::down && !items.empty())
             loadItem(list, items.front());

@@ -90,15 +90,15 @@ void AM_View_PresetTagger::setTagGroup(std::string_view name) {
 void AM_View_PresetTagger::readPresetTags() {
     const AM_Tags::Description* tags = findTagDescription(viewMan());
     const AM_Tags::TagGroup* group = tags ? tags->findGroupByName(groupName_) : nullptr;
-    const Paths chosen = getChosenPresets();
-    presetTags_ = !group           ? std::vector<TagID>()
-                  : chosen.empty() ? tags->buildTagList(tagNames_, *group)
-                                   : findCommonTags(chosen, *group);
-    hasSeveral_ = !chosen.empty();
+    const std::size_t numChosen = countChosenPresets();
+    hasSeveral_ = numChosen > 1;
+    presetTags_ = !group        ? std::vector<TagID>()
+                  : hasSeveral_ ? findCommonTags(*group)
+                                : tags->buildTagList(tagNames_, *group);
     if (AM_ViewControl* title = viewMan().tree().findControl("_TaggedPresets"))
         title->setLabelText(viewMan().prompts().getLocale().getString(
             hasSeveral_ ? "Tags of {count} presets" : "Tags of this preset",
-            {{"count", std::to_string(chosen.size())}}));
+            {{"count", std::to_string(numChosen)}}));
     for (std::size_t index = 0; grid_ == Grid::twoLevels && !openIndex_ && index < cells_.size();
          ++index)
         if (hasTag(cells_[index].tag) || hasSubTag(cells_[index]))
@@ -106,20 +106,22 @@ void AM_View_PresetTagger::readPresetTags() {
     invalidate();
 }
 
-// Several are tagged together. Nothing where the sound that plays is meant.
-AM_View_PresetTagger::Paths AM_View_PresetTagger::getChosenPresets() const {
+// Several are tagged together, else the sound that plays.
+std::size_t AM_View_PresetTagger::countChosenPresets() const {
     const ModulePresetList* list = ModulePresetList::find(viewMan());
-    return list && list->shown().countSelected() > 1 ? list->shown().getSelection() : Paths();
+    return list ? list->shown().countSelected() : 0;
 }
 
 // Of very many, none is shown as set; a click still reaches all.
 std::vector<AM_Tags::TagID> AM_View_PresetTagger::findCommonTags(
-    const Paths& files, const AM_Tags::TagGroup& group) const {
+    const AM_Tags::TagGroup& group) const {
     constexpr std::size_t mostCompared = 200;
+    const ModulePresetList& list = *ModulePresetList::find(viewMan());
     const AM_Presets::Database* database =
-        ModulePresetList::find(viewMan())->library().getDatabase(LibraryDatabase::Access::read);
-    if (!database || files.size() > mostCompared)
+        list.library().getDatabase(LibraryDatabase::Access::read);
+    if (!database || countChosenPresets() > mostCompared)
         return {};
+    const Paths files = list.shown().getSelection();
     std::map<TagID, std::size_t> counts;
     for (const std::filesystem::path& file : files)
         if (const auto preset = database->getPresetIDForPath(file))
@@ -141,7 +143,7 @@ void AM_View_PresetTagger::receiveMessage(AM_Object* sender, AM_Message message)
         openIndex_.reset();
         readPresetTags();
     } else if (message.is<AM_Message_SelectionChanged>() &&
-               (hasSeveral_ || !getChosenPresets().empty())) {
+               (hasSeveral_ || countChosenPresets() > 1)) {
         readPresetTags();
     }
     AM_FontControl::receiveMessage(sender, message);
@@ -301,10 +303,10 @@ void AM_View_PresetTagger::storeTags(const std::vector<TagID>& before) {
     ModulePresetList* list = ModulePresetList::find(viewMan());
     if (!list)
         return;
-    if (const Paths chosen = getChosenPresets(); !chosen.empty())
-        return tagTogether(*list, chosen, before);
+    if (countChosenPresets() > 1)
+        return tagTogether(*list, list->shown().getSelection(), before);
     const auto file = list->current().getCurrentFile();
-    if (!file || !list->current().getCurrentID())
+    if (!file || !list->current().getCurrentID() || list->current().isReplaced())
         return keepForSaver(*list, before);
     const AM_ControlRef<> self(this);
     const std::vector<TagID> wanted = presetTags_;

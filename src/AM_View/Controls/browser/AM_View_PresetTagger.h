@@ -51,8 +51,8 @@ private:
     using Paths = std::vector<std::filesystem::path>;
 
     void readPresetTags();
-    Paths getChosenPresets() const;
-    std::vector<TagID> findCommonTags(const Paths& files, const AM_Tags::TagGroup& group) const;
+    std::size_t countChosenPresets() const;
+    std::vector<TagID> findCommonTags(const AM_Tags::TagGroup& group) const;
     bool hasTag(TagID tag) const;
     bool hasSubTag(const Cell& cell) const;
     const Cell* getOpenCell() const;

@@ -1,5 +1,6 @@
 // What a musician has made stays, whichever way the current preset has come.
 #include "AM_View/Controls/browser/BrowserTest.h"
+#include "AM_View/core/AM_ViewFocus.h"
 #include "AM_View/core/AM_ViewUndo.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "presets/lists/CurrentPreset.h"
@@ -224,7 +225,10 @@ TEST_F(Kept, ASoundKeepsItsTextsBesideAStrangersPresetOfItsName) {
     setSound(63);
     reopenProject();
     EXPECT_EQ(selected(), Texts());
-    list().loading().selectNextPreset();
+    browseAnew();
+    rig.click(folderRow("User/Live"));
+    rig.viewMan().focus().setActiveControl(&selector());
+    rig.key(AM_Key::down);
     EXPECT_EQ(selected(), Texts{"Breeze"});
 }
 
@@ -252,6 +256,19 @@ TEST_F(Kept, AQuickSaveWritesAKnownSoundWhereItLies) {
         quickSave();
         EXPECT_EQ(boxes(), Texts());
         EXPECT_FALSE(exists(path(from)));
+    }
+
+    // Another instance gives it another name.
+    others.shown().showFolder(*others.tree().findFolder(DbPath("User/Tour")));
+    for (const auto& [from, to] : {std::pair("Air", "Wind"), std::pair("Wind", "Air")}) {
+        other.run([&] {
+            const Path named = path("User/Tour/" + std::string(from) + ".qpf");
+            others.files().renamePreset(others.shown().findDisplayedItem(named)->data(), to);
+        });
+        rig.tick();
+        EXPECT_EQ(list().current().getCurrentName(), to);
+        quickSave();
+        EXPECT_FALSE(exists(path("User/Tour/" + std::string(from) + ".qpf")));
     }
     const std::string saved = readText(file);
 
