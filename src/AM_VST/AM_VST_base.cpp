@@ -58,8 +58,8 @@ void AM_VST_base::tellHost() {
         return;
     if (teller_.joinable())
         teller_.join();
-    isTelling_ = true;
     teller_ = std::thread([this] { runTeller(); });
+    isTelling_ = true;
 }
 
 void AM_VST_base::runTeller() {

@@ -33,5 +33,9 @@ constexpr uint32_t getController(uint32_t id) {
 constexpr uint32_t getChannel(uint32_t id) {
     return (id - firstController) % numChannels;
 }
+// Until it is moved. Hosts that set all parameters again after loading must not bend the notes.
+constexpr double getRestingValue(uint32_t id) {
+    return getController(id) == pitchBend ? 0.5 : 0.0;
+}
 
 }  // namespace ParameterId

@@ -30,7 +30,9 @@ ParameterInfo describeMidiValue(uint32_t id, const std::string& title,
 ParameterInfo describeController(uint32_t id) {
     const std::string title = AM_STD::toText("CC %d, CH %d", ParameterId::getController(id),
                                              ParameterId::getChannel(id) + 1);
-    return describeMidiValue(id, title, title, ParameterInfo::kNoFlags);
+    ParameterInfo info = describeMidiValue(id, title, title, ParameterInfo::kNoFlags);
+    info.defaultNormalizedValue = ParameterId::getRestingValue(id);
+    return info;
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 // controller.
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
-#include "AM_VST3/AM_VST3_MidiValues.h"
 #include "AM_VST3/AM_VST3_Processor.h"
 #include "AM_VST3/AM_VST3_Stream.h"
 #include "AM_VST3/AM_VST3_Text.h"
@@ -106,14 +105,15 @@ std::string addProgram(std::string state, int32 program) {
 
 // Older projects only have the name that a program brings along, "0:5 Bell Jar" for number 5.
 int32 findProgram(const std::string& state) {
+    constexpr int32 perBank = AM_VST3_Values::programsPerBank;
     int32 bank = 0;
     int32 program = AM_VST3_Values::noProgram;
     if (const size_t line = state.find('\n') + 1;
         state.compare(line, programMark.size(), programMark) == 0)
-        std::sscanf(state.c_str() + line + programMark.size(), "%3d", &program);
-    else if (std::sscanf(state.c_str(), "#pgm=%3d:%3d ", &bank, &program) != 2)
-        return AM_VST3_Values::noProgram;
-    return program >= 0 && program <= lastMidiValue ? program : AM_VST3_Values::noProgram;
+        std::sscanf(state.c_str() + line + programMark.size(), "%5d", &program);
+    else if (std::sscanf(state.c_str(), "#pgm=%3d:%3d ", &bank, &program) == 2)
+        program += bank * perBank;
+    return program >= 0 && program < perBank * perBank ? program : AM_VST3_Values::noProgram;
 }
 
 }  // namespace
@@ -169,6 +169,7 @@ tresult PLUGIN_API AM_VST3_Processor::setState(IBStream* stream) {
     if (isProject && result == kResultOk) {
         restartFlags_ |= instance_->values.takeRestartFlags();
         restartFlags_ &= ~Vst::kParamValuesChanged;
+        instance_->values.allReadByHost();
     }
     return result;
 }

@@ -27,7 +27,10 @@ AM_VST3_Values::AM_VST3_Values(AM_AudioMan& engine)
       numPublished_(static_cast<uint32_t>(engine.getNumPublishedParameters())),
       heard_(new std::atomic<int64_t>[numPublished_]()),
       known_(new std::atomic<double>[numPublished_]()),
-      changed_(numPublished_) {}
+      changed_(numPublished_) {
+    for (uint32_t i = 0; i < controllers_.size(); ++i)
+        controllers_[i] = ParameterId::getRestingValue(ParameterId::firstController + i);
+}
 
 double AM_VST3_Values::get(uint32_t id) const {
     if (const ParamInfo* info = HostParameters::find(engine_, id)) {
@@ -38,7 +41,7 @@ double AM_VST3_Values::get(uint32_t id) const {
         return value;
     }
     if (ParameterId::isController(id))
-        return fromMidiValue(controllers_[id - ParameterId::firstController]);
+        return controllers_[id - ParameterId::firstController];
     return id == ParameterId::program ? fromMidiValue(getShownProgram()) : 0.0;
 }
 
@@ -51,7 +54,7 @@ bool AM_VST3_Values::set(uint32_t id, double value) {
             setInEngine(id, value);
     } else if (ParameterId::isController(id)) {
         // The event itself comes with the block.
-        controllers_[id - ParameterId::firstController] = toMidiValue(value);
+        controllers_[id - ParameterId::firstController] = std::clamp(value, 0.0, 1.0);
     } else if (id == ParameterId::program) {
         if (!isRecent(programHeard_))
             setProgram(value);
@@ -126,8 +129,7 @@ void AM_VST3_Values::playEarlierPoints(Steinberg::Vst::IParamValueQueue& queue, 
 }
 
 void AM_VST3_Values::playController(uint32_t id, double value, int32_t offset) {
-    const uint8_t midiValue = toMidiValue(value);
-    controllers_[id - ParameterId::firstController] = midiValue;
+    controllers_[id - ParameterId::firstController] = value;
     const uint32_t controller = ParameterId::getController(id);
     const auto channel = static_cast<uint8_t>(ParameterId::getChannel(id));
     const auto position = static_cast<uint32_t>(std::max(offset, 0));
@@ -137,9 +139,12 @@ void AM_VST3_Values::playController(uint32_t id, double value, int32_t offset) {
         engine_.createMidiEvent(AMET_PitchBend, channel, 0.0f,
                                 static_cast<float>(value * 2.0 - 1.0), position);
     } else {
-        engine_.handleMidiLearn(channel, static_cast<uint8_t>(controller), midiValue, offset);
-        if (controller == ParameterId::bankSelect)  // the programs have other names now
+        engine_.handleMidiLearn(channel, static_cast<uint8_t>(controller), toMidiValue(value),
+                                offset);
+        if (controller == ParameterId::bankSelect) {  // the programs have other names now
+            bank_ = toMidiValue(value);
             restartFlags_ |= Steinberg::Vst::kParamTitlesChanged;
+        }
     }
 }
 
@@ -149,13 +154,19 @@ void AM_VST3_Values::setProgram(double value) {
         chooseProgram(program);
 }
 
-void AM_VST3_Values::chooseProgram(uint8_t program) {
+void AM_VST3_Values::chooseProgram(uint8_t number) {
+    const int32_t program = bank_ * programsPerBank + number;
     const int32_t before = program_.exchange(program);
     if (program == before)
         return;
     AM_STD::trace("Program %d -> %d", before, program);
-    engine_.setMidiProgram(program);
+    engine_.setMidiProgram(number);
     restartFlags_ |= Steinberg::Vst::kParamValuesChanged | Steinberg::Vst::kParamTitlesChanged;
+}
+
+void AM_VST3_Values::restoreProgram(int32_t program) {
+    program_ = program;
+    bank_ = std::max(program, 0) / programsPerBank;
 }
 
 void AM_VST3_Values::changedByEngine(AM_ParamIndex index) {
@@ -164,10 +175,11 @@ void AM_VST3_Values::changedByEngine(AM_ParamIndex index) {
 }
 
 void AM_VST3_Values::send(Steinberg::Vst::IParameterChanges& changes) {
+    constexpr double roundingError = 1e-6;
     if (allMayHaveChanged_.exchange(false)) {
         for (uint32_t id = 0; id < numPublished_; ++id) {
             const double known = known_[id].load(std::memory_order_relaxed);
-            if (get(id) != known)
+            if (std::abs(get(id) - known) > roundingError)
                 changed_.mark(id);
         }
     }

@@ -34,20 +34,25 @@ public:
     // Any thread. The host hears of it with the next block.
     void changedByEngine(AM_ParamIndex index);
     void allChangedByEngine() { allMayHaveChanged_ = true; }
+    // The host reads them all by itself.
+    void allReadByHost() { allMayHaveChanged_ = false; }
 
-    // The MIDI program; any thread. The number that was chosen last changes nothing. It is saved
-    // with a project, since hosts tell it again after loading, and the sound must stay as the
-    // player has made it.
+    // The MIDI program, counted through all banks; any thread. The one that was chosen last changes
+    // nothing. It is saved with a project, since hosts tell it again after loading, and the sound
+    // must stay as the player has made it.
     static constexpr int32_t noProgram = -1;
-    void chooseProgram(uint8_t program);
+    static constexpr int32_t programsPerBank = 128;
+    void chooseProgram(uint8_t number);
     int32_t getProgram() const { return program_; }
-    void restoreProgram(int32_t program) { program_ = program; }
+    void restoreProgram(int32_t program);
 
     // The restart flags that changes of banks and programs have called for.
     int32_t takeRestartFlags() { return restartFlags_.exchange(0, std::memory_order_relaxed); }
 
 private:
-    uint8_t getShownProgram() const { return static_cast<uint8_t>(std::max(getProgram(), 0)); }
+    uint8_t getShownProgram() const {
+        return static_cast<uint8_t>(std::max(getProgram(), 0) % programsPerBank);
+    }
     void setProgram(double value);
     void setInEngine(uint32_t id, double value);
     void playEarlierPoints(Steinberg::Vst::IParamValueQueue& queue, int32_t count);
@@ -64,7 +69,9 @@ private:
     int32_t numEarlierPoints_ = 0;          // played in this block; audio thread
     std::atomic<int64_t> programHeard_{0};  // the same for the program
     AM_ChangeMap changed_;
-    std::array<std::atomic<uint8_t>, ParameterId::numControllerParameters> controllers_{};
+    // As the host has last told them.
+    std::array<std::atomic<double>, ParameterId::numControllerParameters> controllers_{};
     std::atomic<int32_t> program_{noProgram};
+    std::atomic<int32_t> bank_{0};
     std::atomic<int32_t> restartFlags_{0};
 };

@@ -209,7 +209,10 @@ TEST_F(Vst3, HearsControllersAsParameters) {
     EXPECT_EQ(mapping->getMidiControllerAssignment(0, 0, Vst::kCtrlProgramChange, last),
               kResultFalse);
 
+    // Some hosts store all values and set them again with the project.
+    instance->setParameter(0, bend, instance->controller().getParamNormalized(bend));
     instance->noteOn(0, 57, 0.8f);
+    EXPECT_NEAR(Measure::cents(getPitch(play(*instance, 1.0)), 220.0), 0.0, 20.0);
     instance->setParameter(0, bend, 1.0);  // two semitones, as the range is set
     EXPECT_NEAR(Measure::cents(getPitch(play(*instance, 1.0)), 220.0), 200.0, 20.0);
     EXPECT_EQ(instance->controller().getParamNormalized(bend), 1.0);

@@ -4,8 +4,10 @@
 #include "hosts/Vst2Host.h"
 #include "support/Measure.h"
 #include "support/ShippedData.h"
+#include "support/TestFolder.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <gtest/gtest.h>
 #include <iterator>
 #include <map>
@@ -248,11 +250,32 @@ TEST(ProgramOfAVst3Host, LeavesTheSoundOfAProjectAlone) {
     }
 }
 
+TEST(ProgramOfAVst3Host, IsAnotherOneInAnotherBank) {
+    const std::string path = installInTestFolder(VANTOR_VST3);
+    const auto programs = testFolder() / "Vantor-1.data/Presets/Vantor-1/MIDI Programs";
+    std::filesystem::copy(programs, programs / "Second bank");
+    const Vst3Library library(path);
+    Vst3Instance instance(library, "Vantor-1");
+    instance.activate(sampleRate, 256);
+    constexpr uint32_t bankSelect = 200000;
+    for (const int bank : {0, 1, 0}) {
+        instance.setParameter(0, bankSelect, bank / 127.0);
+        instance.changeProgram(0, 2);
+        instance.process(256);
+        const std::string name = "#pgm=" + std::to_string(bank) + ":2 ";
+        EXPECT_TRUE(instance.saveState().starts_with(name)) << name;
+    }
+}
+
 // No editor is open, and with it no loop of the host that could be told to read them.
 TEST(ProgramOfAVst3Host, ReportsItsValuesWithTheBlock) {
     const Vst3Library library(installInTestFolder(VANTOR_VST3));
     Vst3Instance instance(library, "Vantor-1");
     instance.activate(sampleRate, 256);
+    // A project's values are read by the host, which would take reports for edits.
+    EXPECT_EQ(instance.loadState("#AM=Vantor-1\n#cm=Filter\nCutoff=12\n"), Steinberg::kResultOk);
+    instance.process(256);
+    EXPECT_TRUE(instance.reported().empty());
     constexpr uint32_t numOthers = 16 * 130 + 1;  // controllers, and the program
     const uint32_t numParameters = instance.controller().getParameterCount() - numOthers;
     const auto read = [&] {

@@ -28,6 +28,33 @@ bool isPressedThroughAnother(const AM_ViewControl& control) {
     return pressed && pressed != &control && pressed->isMouseGestureActive();
 }
 
+// For a parameter that changes others of its module, such as a pattern, also after the press: what
+// is recorded comes back too. What controllers and automation have moved elsewhere stays.
+class ModuleUndo final : public AM_UndoObject {
+public:
+    ModuleUndo(AM_ViewMan& viewMan, const ParamInfo& parameter)
+        : AM_UndoObject("Change Parameter"),
+          engine_(viewMan.getViewInterface()),
+          module_(engine_.getModuleInfo(static_cast<int>(parameter.moduleID))->shortName),
+          before_(engine_.getModuleStateInfo(module_)) {}
+
+    bool captureAfter() override {
+        after_ = engine_.getModuleStateInfo(module_);
+        return !after_.empty() && after_ != before_;
+    }
+    void undo() override {
+        captureAfter();
+        engine_.setModuleStateInfo(before_, module_);
+    }
+    void redo() override { engine_.setModuleStateInfo(after_, module_); }
+
+private:
+    AM_View_Interface& engine_;
+    const std::string module_;
+    const std::string before_;
+    std::string after_;
+};
+
 }  // namespace
 
 bool AM_ViewControl::pushParameterUndo(int number) {
@@ -35,7 +62,7 @@ bool AM_ViewControl::pushParameterUndo(int number) {
     if (!port || !hasValueUndo(*port))
         return false;
     if (port->hasFlag(ParamFlag::undoesWholeState))
-        viewMan_.history().addUndoObject(std::make_unique<AM_ViewControl_StateUndo>(viewMan_));
+        viewMan_.history().addUndoObject(std::make_unique<ModuleUndo>(viewMan_, *port->parameter));
     else
         viewMan_.history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndoPort>(
             viewMan_, "Change Parameter", number, *this));
@@ -79,7 +106,8 @@ bool AM_ViewControl::beginPlayGesture(vec2 point, unsigned modifiers) {
         beginHostGestures();
     for (const AM_Port& port : ports_) {
         if (port.hasFlag(ParamFlag::undoesWholeState)) {
-            viewMan_.history().addUndoObject(std::make_unique<AM_ViewControl_StateUndo>(viewMan_));
+            viewMan_.history().addUndoObject(
+                std::make_unique<ModuleUndo>(viewMan_, *port.parameter));
             break;
         }
         pushParameterUndo(port.number);

@@ -176,7 +176,9 @@ TEST_F(Saver, ARecordingIsTakenBackAndRedone) {
     rig.player().play({{0.0, 0.1, 74}, {0.2, 0.1, 76}});
     rig.render(0.5);
     EXPECT_EQ(rig.get("Seq1:NumStps"), 2);
+    rig.set("Filter:Cutoff", 30);  // as a controller does meanwhile
     rig.key('z', AM_Modifier::alt);
+    EXPECT_EQ(rig.get("Filter:Cutoff"), 30);
     EXPECT_EQ(rig.get("Seq1:NumStps"), 4);
     EXPECT_EQ(rig.get("Seq:Status"), 1);
     rig.key('z', AM_Modifier::alt | AM_Modifier::shift);
