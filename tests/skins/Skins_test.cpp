@@ -425,8 +425,8 @@ TEST(SkinWords, TheTopBarAndTheMixerSayWhatTheControlsSay) {
 }
 
 TEST(SkinEffects, TheChainSwitchesAndMovesItsEffectsAndTheCurveItsBands) {
-    const std::pair<Edition, const char*> cases[] = {{Edition::vantor1, "Wavefolder"},
-                                                     {Edition::vantor5, "Tape"}};
+    const std::pair<Edition, const char*> cases[] = {{Edition::vantor1, "Zura"},
+                                                     {Edition::vantor5, "Zavuve"}};
     for (const auto& [edition, first] : cases) {
         SCOPED_TRACE(first);
         EditorRig rig(EditorRig::shippedSkin, {.edition = edition});
@@ -434,7 +434,7 @@ TEST(SkinEffects, TheChainSwitchesAndMovesItsEffectsAndTheCurveItsBands) {
         const auto lamps = [&] {
             rig.render();
             std::string lit;
-            for (const char* lamp : {"M1", "M2", "M3", "M4", "M5"})
+            for (const char* lamp : {first, "Vadazod", "VorA", "Devava", "ZazoRar"})
                 lit += rig.player().get("FXGrid", lamp) > 0 ? '*' : '-';
             return lit;
         };

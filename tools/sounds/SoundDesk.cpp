@@ -85,14 +85,14 @@ void SoundDesk::addModulation(const std::string& route) {
 void SoundDesk::setEffects(const std::vector<std::string>& effects) {
     const AM_ParamIndex index = findParameter("FXGrid", "Grid");
     auto grid = *static_cast<const GridStructure*>(engine_.getParameterValueComplex(index));
-    size_t numFound = 0;
-    for (auto& row : grid.cells) {
-        const bool runs = std::ranges::count(effects, row[0].getName()) > 0;
-        row[0].flags = runs ? row[0].flags | AM_Grid_Active : row[0].flags & ~AM_Grid_Active;
-        numFound += runs;
+    for (auto& row : grid.cells)
+        row[0].flags &= ~AM_Grid_Active;
+    for (const std::string& effect : effects) {
+        GridCell* const cell = grid.findCell(effect);
+        if (!cell)
+            throw std::runtime_error("there is no effect " + effect);
+        cell->flags |= AM_Grid_Active;
     }
-    if (numFound != effects.size())
-        throw std::runtime_error("an effect is not on the grid");
     engine_.setParameterValueComplex(index, &grid, sizeof(grid));
 }
 

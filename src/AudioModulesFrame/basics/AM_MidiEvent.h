@@ -79,8 +79,9 @@ struct GateEvent {
     float secondValue = 0.0f;
 };
 
-// One link of the chain of event takers. Modules override the two handlers; an event is never
-// consumed on its way: every link sees it. Audio thread.
+// One link of the chain of event takers. Modules override the two handlers, and so every link sees
+// every event. Only a link that overrides receiveEvent or receiveValues can keep one from those
+// behind it, as MPE.cpp and MIDINoteMerger.cpp do. Audio thread.
 class AM_MidiEventChain {
 public:
     virtual ~AM_MidiEventChain() = default;

@@ -1,6 +1,7 @@
 // Modules, parameters and rendering of the effect grid.
 #include "AudioModulesFrame/stock/AM_GridCircuit.h"
 
+#include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/scripts/AM_PScript.h"
@@ -14,7 +15,7 @@ namespace {
 
 constexpr uint32_t numChannels = 8;
 
-// The grid's own parameters, behind the circuit's; one meter per module follows.
+// The grid's own parameters, behind the circuit's; one lamp per module follows.
 enum OwnParameter : uint32_t { gridStructure, bypass, groupStore, firstModuleState };
 
 constexpr ValueName bypassNames[] = {"Off", "Bypass"};
@@ -30,9 +31,9 @@ std::vector<ParamInfo> makeOwnParameters(float groupStoreSize) {
     };
 }
 
-ParamInfo makeModuleState(uint32_t number) {
-    const std::string text = std::to_string(number);
-    return ParamInfo("M" + text, "Module " + text + " State", ParamKind::meter, 0, 1, 0)
+ParamInfo makeLamp(const AM_AudioObject& module) {
+    const std::string name = module.getShortName();
+    return ParamInfo(name, name + " State", ParamKind::meter, 0, 1, 0)
         .withHostFlags(ParamHostFlag::outlastsSound);
 }
 
@@ -110,8 +111,17 @@ void AM_GridCircuit::add(AM_Tree* node) {
     }
     modules_[numModules_++] = {module, flags | AM_Grid_Hidden};
 
-    descriptors_.push_back(makeModuleState(numModules_));
+    if (numModules_ > numColumns_ * numRows_)
+        setGridSize(numColumns_, numRows_ + 1);
+
+    descriptors_.push_back(makeLamp(*module));
     setNumParameters(getNumParameters() + 1);
+}
+
+void AM_GridCircuit::numberLamp(uint32_t number) {
+    const std::string text = std::to_string(number);
+    descriptors_.back().addAlias("M" + text);
+    AM_STD::copyText("Module " + text + " State", descriptors_.back().longName);
 }
 
 void AM_GridCircuit::markAllCells() {

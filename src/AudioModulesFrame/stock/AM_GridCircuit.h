@@ -21,10 +21,14 @@ public:
 
     // --- Set-up, before engage
 
-    // The part of the structure that users may fill; 1 column of 5 rows unless set.
+    // The part of the structure that users may fill; 1 column of 5 rows unless set. It grows with
+    // the modules that are added.
     void setGridSize(uint32_t columns, uint32_t rows);
-    // Gives the module the next free cell. Refused if it needs more channels than the grid has.
+    // Gives the module the next free cell, and a lamp of its name: a parameter that is 1 while the
+    // module is switched on. Refused if it needs more channels than the grid has.
     void add(AM_Tree* module) override;
+    // For skins and scripts that know the lamp of the module added last by a number, as in "M2".
+    void numberLamp(uint32_t number);
     // A click in the editor switches every module, also those that are added later.
     void markAllCells();
     void initialize() override;
@@ -85,7 +89,8 @@ private:
     // Puts a structure that may come from anywhere in order, then has it rendered
     // (AM_GridCircuit_Layout.cpp).
     void applyLayout();
-    void placeModules();
+    void placeModules(uint32_t numStoredRows);
+    GridCell& makeRoom(uint32_t numStoredRows);
     void moveCellsInside();
     GridOrder makeOrder();
     uint32_t findModule(std::string_view name) const;  // numModules_ if there is none

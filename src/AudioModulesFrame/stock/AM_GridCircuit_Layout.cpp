@@ -111,10 +111,11 @@ void AM_GridCircuit::clearCells() {
 void AM_GridCircuit::applyLayout() {
     structure_.makeNative();
     if (!hasPossibleSize(structure_))
-        structure_ = {};
+        structure_ = {.GridRows = numRows_};
+    const uint32_t numStoredRows = std::min(structure_.GridRows, numRows_);
     structure_.GridChannels = numColumns_;
     structure_.GridRows = numRows_;
-    placeModules();
+    placeModules(numStoredRows);
 
     GridOrder& order = order_.edit();
     order = makeOrder();
@@ -133,8 +134,28 @@ uint32_t AM_GridCircuit::findModule(std::string_view name) const {
     return index;
 }
 
+// A free cell for a module that the structure lacks. A sound from before the grid grew has none;
+// there the last module makes room, since it may be the one that limits what comes before it.
+GridCell& AM_GridCircuit::makeRoom(uint32_t numStoredRows) {
+    if (GridCell* cell = findFreeCell(structure_, numColumns_, numStoredRows))
+        return *cell;
+    for (uint32_t i = numRows_ * numColumns_; i-- > 0;) {
+        const uint32_t row = i / numColumns_;
+        GridCell& last = structure_.cells[row][i % numColumns_];
+        if (last.isFree())
+            continue;
+        if (row + 1 == numRows_)
+            break;
+        std::swap(last, structure_.cells[row + 1][i % numColumns_]);
+        return last;
+    }
+    GridCell* cell = findFreeCell(structure_, numColumns_, numRows_);
+    return cell ? *cell
+                : *findFreeCell(structure_, GridStructure::maxColumns, GridStructure::maxRows);
+}
+
 // Gives every module exactly one cell, under its present name and within the grid.
-void AM_GridCircuit::placeModules() {
+void AM_GridCircuit::placeModules(uint32_t numStoredRows) {
     struct Place {
         GridCell* cell = nullptr;
         uint32_t column = 0;
@@ -168,11 +189,9 @@ void AM_GridCircuit::placeModules() {
     for (uint32_t i = 0; i < numModules_; ++i) {
         if (places[i].cell)
             continue;
-        GridCell* cell = findFreeCell(structure_, numColumns_, numRows_);
-        if (!cell)
-            cell = findFreeCell(structure_, GridStructure::maxColumns, GridStructure::maxRows);
-        cell->setName(modules_[i].object->getShortName());
-        cell->flags = modules_[i].cellFlags;
+        GridCell& cell = makeRoom(numStoredRows);
+        cell.setName(modules_[i].object->getShortName());
+        cell.flags = modules_[i].cellFlags;
     }
 
     moveCellsInside();

@@ -2,6 +2,7 @@
 #include "AudioModulesFrame/stock/AM_GridCircuit.h"
 
 #include "AudioModulesFrame/scripts/AM_PScript.h"
+#include "support/EffectOrder.h"
 #include "support/ModuleInstance.h"
 
 #include <cmath>
@@ -80,7 +81,7 @@ protected:
 
 std::string describe(const GridStructure& structure) {
     std::string text;
-    for (uint32_t row = 0; row < 5; ++row) {
+    for (uint32_t row = 0; row < structure.GridRows; ++row) {
         const GridCell& cell = structure.cells[row][0];
         text += std::string(cell.getName()) + (cell.has(AM_Grid_Active) ? "+ " : "- ");
     }
@@ -166,6 +167,37 @@ TEST_F(Grid, putsForeignStructuresInOrder) {
     grid->setCell(0, 4, static_cast<int32_t>(half->getModuleID()), 0, 0, true);
     EXPECT_EQ(describe(grid->getStructure()), "- Lift- Twice- - Half1+ ");
     EXPECT_FLOAT_EQ(hear(), 0.5f);
+}
+
+// What a product's users have made before it got another effect.
+TEST(GrownGrid, keepsOlderSoundsAndSkins) {
+    AM_GridCircuit* grid = nullptr;
+    ModuleInstance instance([&](AM_AudioMan& manager) {
+        manager.addModule(grid = new AM_GridCircuit(&manager));
+        uint32_t number = 0;
+        for (const std::string name : {"Fold", "Delay", "EQ", "Reverb", "New", "Limit"}) {
+            grid->add(new Amplifier(&manager, name, 1.0f, 0.0f));
+            if (name != "New")
+                grid->numberLamp(++number);
+        }
+    });
+    EXPECT_EQ(describe(grid->getStructure()), "Fold+ Delay- EQ- Reverb- New- Limit- ");
+
+    const auto lamps = [&](std::initializer_list<const char*> names) {
+        instance.play(std::vector<float>(256));
+        std::string lit;
+        for (const char* name : names)
+            lit += instance.getParameterValue(instance.getParameterIndex("FXGrid", name)) > 0 ? '*'
+                                                                                              : '-';
+        return lit;
+    };
+    arrangeEffects(instance, {"Delay", "EQ", "Fold", "Reverb", "Limit"});
+    EXPECT_EQ(describe(grid->getStructure()), "Delay+ EQ+ Fold+ Reverb+ New- Limit+ ");
+    EXPECT_EQ(lamps({"M1", "M2", "M3", "M4", "M5", "New"}), "*****-");
+    grid->setCellActive(5, 0, false);
+    grid->setCellActive(4, 0, true);
+    EXPECT_EQ(lamps({"M1", "M2", "M3", "M4", "M5", "New"}), "****-*");
+    EXPECT_EQ(lamps({"Fold", "Delay", "EQ", "Reverb", "Limit"}), "****-");
 }
 
 TEST_F(Grid, scriptsPlaceModules) {

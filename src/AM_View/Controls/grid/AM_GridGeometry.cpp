@@ -49,4 +49,16 @@ Measures Geometry::fitted() const {
     return result;
 }
 
+Geometry Geometry::withAllRows() const {
+    Geometry result = *this;
+    if (getBox({rows - 1, 0}).y < bounds.bottom())
+        return result;
+    const float height =
+        2.0f * measures.margin.y + pitch().y * static_cast<float>(rows) - measures.gap.y;
+    for (vec2* measure : {&result.measures.box, &result.measures.pin, &result.measures.gap,
+                          &result.measures.margin})
+        measure->y *= bounds.height / height;
+    return result;
+}
+
 }  // namespace AM_Grid

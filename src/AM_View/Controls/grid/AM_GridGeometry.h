@@ -18,7 +18,7 @@ struct Measures {
 enum class Side { top, bottom };
 
 struct Geometry {
-    const Measures& measures;
+    Measures measures;
     AM_Rect bounds;
     int rows;
     int columns;
@@ -34,6 +34,8 @@ struct Geometry {
     Position cellAt(vec2 point) const;
     // The measures with boxes that share the bounds.
     Measures fitted() const;
+    // Those of the skin, unless it was made for fewer rows and the last one would lie outside.
+    Geometry withAllRows() const;
 };
 
 }  // namespace AM_Grid

@@ -30,8 +30,9 @@ AM_View_Grid::AM_View_Grid(AM_ViewMan& viewMan, const AM_Rect& bounds)
 }
 
 AM_Grid::Geometry AM_View_Grid::getGeometry() const {
-    return {measures_, getBounds(), AM_Grid::countRows(structure_),
-            AM_Grid::countColumns(structure_)};
+    const AM_Grid::Geometry geometry{measures_, getBounds(), AM_Grid::countRows(structure_),
+                                     AM_Grid::countColumns(structure_)};
+    return measures_.box.x < 0.0f ? geometry : geometry.withAllRows();
 }
 
 const ModuleInfo* AM_View_Grid::findModule(std::string_view name) const {

@@ -93,9 +93,9 @@ void AM_View_Grid::drawCell(AM_Context& context, Position position) const {
 
 void AM_View_Grid::drawLiftedModule(AM_Context& context, const Press& press) const {
     const vec2 corner = press.pointer - press.grabOffset;
+    const vec2 size = getGeometry().measures.box;
     const AM_Rect& bounds = getBounds();
-    AM_Rect box =
-        AM_Rect{corner.x, corner.y, measures_.box.x, measures_.box.y}.inset(-liftedGrowth);
+    AM_Rect box = AM_Rect{corner.x, corner.y, size.x, size.y}.inset(-liftedGrowth);
     box.x = std::max(std::min(box.x, bounds.right() - box.width), bounds.x);
     box.y = std::max(std::min(box.y, bounds.bottom() - box.height), bounds.y);
     drawBox(context, AM_Grid::getCell(structure_, press.cell), box, BoxMode::lifted);

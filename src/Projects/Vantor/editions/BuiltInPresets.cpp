@@ -262,13 +262,12 @@ constexpr BuiltInPreset presets[] = {
      pulseWidth},
 };
 
-// The effects that run, by their rows on the grid; the others get the rows that are left.
-using RunningEffects = std::array<const char*, 5>;
-constexpr RunningEffects monophonicEffects = {"", "", "", "", "ZazoRar"};
-constexpr RunningEffects polyphonicEffects = {"Zavuve", "Vadazod", "VorA", "Devava", "ZazoRar"};
+// The effects that run, in order. The grid puts all others before the last one.
+constexpr const char* monophonicEffects[] = {"ZazoRar"};
+constexpr const char* polyphonicEffects[] = {"Zavuve", "Vadazod", "VorA", "Devava", "ZazoRar"};
 
-std::string writeEffects(const RunningEffects& effects) {
-    GridStructure grid;
+std::string writeEffects(std::span<const char* const> effects) {
+    GridStructure grid{.GridRows = static_cast<uint32_t>(effects.size())};
     for (size_t row = 0; row < effects.size(); ++row) {
         grid.cells[row][0].setName(effects[row]);
         grid.cells[row][0].flags = AM_Grid_Active;

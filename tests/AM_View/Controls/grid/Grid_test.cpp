@@ -165,6 +165,22 @@ TEST(Grid, SwitchingAndReorderingChangeTheSoundAndCanBeUndone) {
     EXPECT_EQ(picture(rig), start);
 }
 
+// A theme's boxes keep their size when the chain gets another effect; here they fill two rows.
+TEST(Grid, ShowsAllModulesInASkinWithRoomForFewer) {
+    EditorRig rig(gridSkin() + Skin::property("Grid", "ModuleWitdh", "128") +
+                  Skin::property("Grid", "ModuleHeight", "104") +
+                  Skin::property("Grid", "DistanceV", "16") +
+                  Skin::property("Grid", "MarginV", "8"));
+    const auto findHit = [&](float y) {
+        const Names before = picture(rig);
+        rig.click(vec2{74, y});
+        const Names after = picture(rig);
+        return std::ranges::mismatch(before, after).in1 - before.begin();
+    };
+    EXPECT_EQ(findHit(20), 0);
+    EXPECT_EQ(findHit(240), 4);
+}
+
 TEST(Grid, ADoubleClickIsTwoUndoStepsAndADragBackIsNone) {
     EditorRig rig(gridSkin());
     const Names start = picture(rig);
