@@ -71,6 +71,8 @@ public:
 
     // Every mouse and key event of the screen comes to this window, in its coordinates, until it
     // lets go or another of our windows grabs. False when another program holds the pointer.
+    // Meanwhile focusChanged tells whether any window has the focus. On Wayland none has it while
+    // the user is in a program whose clicks never come here.
     virtual bool grabInput() = 0;
     virtual void releaseInput() = 0;
 

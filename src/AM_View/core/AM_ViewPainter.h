@@ -53,6 +53,7 @@ private:
     std::vector<AM_ViewControl*> overlays_;
     std::vector<AM_ControlRef<>> raisedOverlays_;  // kept for the overlays' own use
     int overlayHolds_ = 0;
+    int fontRevision_ = 0;
     bool isPainting_ = false;
     bool hasPainted_ = false;
 };

@@ -85,6 +85,14 @@ float AM_AGG_Context::measureText(std::string_view text) {
     return glyphCache().measure(textStyleOf(*this, fontFile_), text);
 }
 
+std::vector<float> AM_AGG_Context::findCarets(std::string_view text) {
+    std::vector<float> carets = glyphCache().findCarets(textStyleOf(*this, fontFile_), text);
+    for (float& caret : carets) {
+        caret /= getScale();
+    }
+    return carets;
+}
+
 void AM_AGG_Context::drawText(std::string_view text, const AM_Rect& rect,
                               AM_TextAlignment alignment, bool centreVertically) {
     // Letters reach beyond their rectangle, and must be there however little is repainted.

@@ -34,6 +34,8 @@ public:
     static void setFontFolder(const std::filesystem::path& folder);
     void setFont(const AM_Font* font) override;
     float measureText(std::string_view text) override;
+    // Where a caret stands before each byte of the text and behind the last, in logical units.
+    std::vector<float> findCarets(std::string_view text);
     void drawText(std::string_view text, const AM_Rect& rect, AM_TextAlignment alignment,
                   bool centreVertically = false) override;
 

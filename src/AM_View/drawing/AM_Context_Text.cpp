@@ -51,13 +51,18 @@ bool AM_Context::fitsWidth(std::string_view text, float maximumWidth) {
 }
 
 std::string AM_Context::abbreviateText(std::string_view text, float maximumWidth) {
-    const float width = measureText(text) - toleratedOverhang;
-    if (width <= maximumWidth) {
-        return std::string(text);
+    std::string shortened(text);
+    // The bytes of some scripts are wider than those of others, so one cut may not do.
+    for (auto length = static_cast<int>(text.size()); length > 0;) {
+        const float width = measureText(shortened) - toleratedOverhang;
+        if (width <= maximumWidth) {
+            break;
+        }
+        const float share = maximumWidth > 0.0f ? maximumWidth / width : 0.0f;
+        length = std::min(static_cast<int>(static_cast<float>(length) * share), length - 1);
+        shortened = AM_STD::abbreviateMiddle(text, length);
     }
-    const float share = maximumWidth > 0.0f ? maximumWidth / width : 0.0f;
-    return AM_STD::abbreviateMiddle(text,
-                                    static_cast<int>(static_cast<float>(text.size()) * share));
+    return shortened;
 }
 
 std::string AM_Context::abbreviateTextStart(std::string_view text, float maximumWidth) {

@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <utf8.h>
+#include <utf8proc.h>
 
 namespace {
 
@@ -68,6 +69,36 @@ void paintCoverage(const AM_Typeface::Coverage& coverage, int x, int y, AM_Pixel
     }
 }
 
+// Of the box that stands for a character.
+constexpr float boxWidth = 0.5f;  // times the em
+constexpr float boxHeight = 0.7f;
+constexpr float boxLine = 0.07f;
+
+int toPixels(float length) {
+    return std::max(static_cast<int>(std::lround(length)), 1);
+}
+
+AM_Typeface::Coverage drawBox(float em) {
+    const int line = toPixels(em * boxLine);
+    const int width = toPixels(em * boxWidth);
+    const int height = toPixels(em * boxHeight);
+    AM_Typeface::Coverage box{{line, -height, width, height}, {}};
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            const int toEdge = std::min({x, y, width - 1 - x, height - 1 - y});
+            box.values.push_back(toEdge < line ? 255 : 0);
+        }
+    }
+    return box;
+}
+
+// Marks of direction, joiners, line ends: a box for them would be wrong.
+bool isInvisible(char32_t character) {
+    const auto code = static_cast<utf8proc_int32_t>(character);
+    return utf8proc_get_property(code)->ignorable ||
+           utf8proc_category(code) == UTF8PROC_CATEGORY_CC;
+}
+
 }  // namespace
 
 std::shared_ptr<AM_GlyphCache> AM_GlyphCache::acquire() {
@@ -107,7 +138,41 @@ AM_GlyphCache::Face& AM_GlyphCache::findFace(std::string_view file) {
     return face;
 }
 
-// Calls visit(typeface, glyph, pen) for each glyph and answers where the pen ends, in quarters.
+int AM_GlyphCache::getFontRevision() {
+    std::shared_ptr<AM_GlyphCache> cache;
+    if (const std::lock_guard lock(sharedFontState.mutex); true) {
+        cache = sharedFontState.cache.lock();
+    }
+    if (!cache) {
+        return 0;
+    }
+    const std::lock_guard lock(cache->mutex_);
+    return cache->systemFonts_.getRevision();
+}
+
+void AM_GlyphCache::identify(Glyph& glyph, char32_t character, const Face& face,
+                             const AM_Typeface::Size& size) {
+    glyph = {.typeface = face.typeface.get(), .isFinal = true};
+    if (glyph.typeface->findGlyph(character) == 0) {
+        glyph.typeface = nullptr;
+        if (isInvisible(character)) {
+            return;
+        }
+        const std::optional<AM_Typeface*> found = systemFonts_.find(character);
+        glyph.isFinal = found.has_value();
+        glyph.typeface = found.value_or(nullptr);
+    }
+    if (glyph.typeface) {
+        glyph.index = glyph.typeface->findGlyph(character);
+        glyph.advance = glyph.typeface->getAdvance(glyph.index, size);
+    } else {
+        glyph.advance = (toPixels(size.pixels * boxWidth) + 2 * toPixels(size.pixels * boxLine)) *
+                        AM_Typeface::quartersPerPixel;
+    }
+}
+
+// Calls visit(character, glyph, pen) for each glyph from the left, and answers where the pen ends,
+// in quarters.
 template <typename Visit>
 int64_t AM_GlyphCache::layOut(const Style& style, std::string_view text, Visit&& visit) {
     if (text.empty() || !(style.size.pixels >= smallestEm && style.size.pixels <= largestEm)) {
@@ -124,35 +189,58 @@ int64_t AM_GlyphCache::layOut(const Style& style, std::string_view text, Visit&&
     }
 
     auto& glyphs = face.sizes[style.size];
-    int64_t pen = 0;
-    unsigned previous = 0;
+    line_.clear();
     for (auto position = text.begin(); position != text.end();) {
-        const auto [entry, isNew] = glyphs.try_emplace(utf8::unchecked::next(position));
+        const auto offset = static_cast<std::size_t>(position - text.begin());
+        line_.push_back({utf8::unchecked::next(position), offset});
+    }
+    orderForScreen(line_);
+
+    int64_t pen = 0;
+    const Glyph* previous = nullptr;
+    for (const AM_TextCharacter& character : line_) {
+        const auto [entry, isNew] = glyphs.try_emplace(character.code);
         Glyph& glyph = entry->second;
-        if (isNew) {
-            glyph.index = face.typeface->findGlyph(entry->first);
-            glyph.advance = face.typeface->getAdvance(glyph.index, style.size);
-            bytesHeld_ += sizeof(Glyph);
+        bytesHeld_ += isNew ? sizeof(Glyph) : 0;
+        if (!glyph.isFinal) {
+            identify(glyph, character.code, face, style.size);
         }
-        if (glyph.index != 0) {
-            pen += previous ? face.typeface->getKerning(previous, glyph.index, style.size) : 0;
-            visit(*face.typeface, glyph, pen);
-            pen += glyph.advance;
-            previous = glyph.index;
+        if (previous && glyph.typeface == previous->typeface && glyph.typeface) {
+            pen += glyph.typeface->getKerning(previous->index, glyph.index, style.size);
         }
+        visit(character, glyph, pen);
+        pen += glyph.advance;
+        previous = glyph.advance != 0 || glyph.typeface ? &glyph : previous;
     }
     return pen;
 }
 
 float AM_GlyphCache::measure(const Style& style, std::string_view text) {
-    const int64_t quarters = layOut(style, text, [](AM_Typeface&, Glyph&, int64_t) {});
+    const int64_t quarters = layOut(style, text, [](auto&, Glyph&, int64_t) {});
     return static_cast<float>(quarters) / AM_Typeface::quartersPerPixel;
+}
+
+std::vector<float> AM_GlyphCache::findCarets(const Style& style, std::string_view text) {
+    std::vector<float> carets(text.size() + 1);
+    std::size_t last = 0;
+    layOut(style, text, [&](const AM_TextCharacter& character, Glyph& glyph, int64_t pen) {
+        const float left = static_cast<float>(pen) / AM_Typeface::quartersPerPixel;
+        const float right = static_cast<float>(pen + glyph.advance) / AM_Typeface::quartersPerPixel;
+        if (character.offset < text.size()) {
+            carets[character.offset] = character.runsLeft ? right : left;
+        }
+        if (character.offset >= last) {
+            last = character.offset;
+            carets.back() = character.runsLeft ? left : right;
+        }
+    });
+    return carets;
 }
 
 void AM_GlyphCache::draw(const Style& style, std::string_view text, int x, int y, AM_Pixel colour,
                          const AM_PixelView& target, const AM_PixelRect& clip) {
     const auto reach = static_cast<int64_t>(2.0f * std::fmin(style.size.pixels, largestEm));
-    layOut(style, text, [&](AM_Typeface& typeface, Glyph& glyph, int64_t pen) {
+    layOut(style, text, [&](auto&, Glyph& glyph, int64_t pen) {
         const int64_t quarters = pen & (AM_Typeface::quartersPerPixel - 1);
         const int64_t column = x + (pen - quarters) / AM_Typeface::quartersPerPixel;
         if (column + reach < clip.x || column - reach > clip.right()) {
@@ -160,7 +248,10 @@ void AM_GlyphCache::draw(const Style& style, std::string_view text, int x, int y
         }
         auto& coverage = glyph.coverage[static_cast<std::size_t>(quarters)];
         if (!coverage) {
-            coverage = typeface.render(glyph.index, style.size, static_cast<int>(quarters));
+            coverage = glyph.typeface       ? glyph.typeface->render(glyph.index, style.size,
+                                                                     static_cast<int>(quarters))
+                       : glyph.advance != 0 ? drawBox(style.size.pixels)
+                                            : AM_Typeface::Coverage{};
             bytesHeld_ += coverage->values.size();
         }
         paintCoverage(*coverage, static_cast<int>(column), y, colour, target, clip);

@@ -136,6 +136,16 @@ std::unique_ptr<AM_Typeface> AM_Typeface::open(const std::string& file) {
     return typeface;
 }
 
+std::unique_ptr<AM_Typeface> AM_Typeface::openInstalled(const std::string& file, int face) {
+    std::unique_ptr<AM_Typeface> typeface(new AM_Typeface);
+    if (FT_Init_FreeType(&typeface->library_) != 0 ||
+        FT_New_Face(typeface->library_, file.c_str(), face, &typeface->face_) != 0 ||
+        !FT_IS_SCALABLE(typeface->face_)) {
+        return nullptr;
+    }
+    return typeface;
+}
+
 // The face goes with its library.
 AM_Typeface::~AM_Typeface() {
     FT_Done_FreeType(library_);

@@ -31,6 +31,8 @@ public:
 
     // Null when the file is no font.
     static std::unique_ptr<AM_Typeface> open(const std::string& file);
+    // One of the faces of a file that the system looks after: only what is drawn is read from it.
+    static std::unique_ptr<AM_Typeface> openInstalled(const std::string& file, int face);
     ~AM_Typeface();
     AM_Typeface(const AM_Typeface&) = delete;
     AM_Typeface& operator=(const AM_Typeface&) = delete;

@@ -7,6 +7,7 @@
 #include "AM_View/core/AM_ViewSkins.h"
 #include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/drawing/AM_GlyphCache.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
 #include "AM_View/manager/ScopedFlag.h"
 
@@ -57,6 +58,9 @@ void AM_ViewPainter::setExcludedRect(std::optional<AM_Rect> rect) {
 }
 
 void AM_ViewPainter::draw() {
+    const int fontRevision = AM_GlyphCache::getFontRevision();
+    if (std::exchange(fontRevision_, fontRevision) != fontRevision)
+        invalidateRect();
     if (!dirty_.isEmpty())
         paint(dirty_.take());
 }

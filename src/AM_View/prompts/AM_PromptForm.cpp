@@ -205,6 +205,7 @@ void Form::focusChanged(bool hasFocus) {
 }
 
 void Form::tick() {
+    followFonts();
     const bool isOn = (services_.milliseconds() - blinkStart_) / caretBlinkMilliseconds % 2 == 0;
     if (isOn != std::exchange(isCaretOn_, isOn) && focus_ && focus_->hasCaret() && hasKeyboard_)
         repaint();

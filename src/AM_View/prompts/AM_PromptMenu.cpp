@@ -12,6 +12,8 @@ constexpr std::int64_t openingClickMilliseconds = 250;
 constexpr float openingClickDistance = 8.0f;
 // Without the pointer a menu wouldn't hear the click that dismisses it.
 constexpr std::int64_t grabPatienceMilliseconds = 1000;
+// Window managers leave the screen without a focus for a moment when they move it.
+constexpr std::int64_t focusPatienceMilliseconds = 100;
 
 }  // namespace
 
@@ -168,15 +170,23 @@ bool PopupMenu::key(char32_t code, unsigned) {
     return true;
 }
 
+// The user may have gone to a program whose clicks we never hear of.
+void PopupMenu::focusChanged(bool hasFocus) {
+    focusLossTime_ = hasFocus ? std::nullopt : std::optional(services_.milliseconds());
+}
+
 void PopupMenu::tick() {
     if (choice_)
         return;
     const std::int64_t now = services_.milliseconds();
+    for (const Level& level : levels_)
+        level.pane->followFonts();
     if (rest_ && now - rest_->since >= subMenuDelayMilliseconds)
         followHighlight(rest_->level);
     if (!hasGrab_)
         hasGrab_ = pane(0).window()->grabInput();
-    if (!hasGrab_ && now - openingTime_ > grabPatienceMilliseconds)
+    if ((!hasGrab_ && now - openingTime_ > grabPatienceMilliseconds) ||
+        (focusLossTime_ && now - *focusLossTime_ >= focusPatienceMilliseconds))
         finish(0);
 }
 

@@ -35,7 +35,7 @@ private:
     void released(vec2 point) override;
     void wheel(vec2 point, unsigned modifiers, int step) override;
     void exposed() override {}
-    void focusChanged(bool) override {}
+    void focusChanged(bool hasFocus) override;
 
     MenuPane* addLevel(int menu, int parentRow);
     MenuPane& pane(std::size_t level) const { return *levels_[level].pane; }
@@ -57,6 +57,7 @@ private:
     std::vector<Level> levels_;
     std::optional<Rest> rest_;
     std::optional<int> choice_;
+    std::optional<std::int64_t> focusLossTime_;
     bool hasGrab_ = false;
     bool wasPressed_ = false;
 };

@@ -39,7 +39,7 @@ public:
     void released(vec2 point) override;
     void wheel(vec2 point, unsigned modifiers, int step) override;
     bool key(char32_t code, unsigned modifiers) override { return menu_.key(code, modifiers); }
-    void focusChanged(bool) override {}
+    void focusChanged(bool hasFocus) override { menu_.focusChanged(hasFocus); }
 
 private:
     int numRows() const { return static_cast<int>(entries_.size()); }

@@ -104,6 +104,11 @@ float Painter::measure(std::string_view text, TextStyle style) {
     return context_.measureString(text);
 }
 
+std::vector<float> Painter::findCarets(std::string_view text, TextStyle style) {
+    use(style);
+    return context_.findCarets(text);
+}
+
 void Painter::text(std::string_view words, vec2 left, TextStyle style, Colour colour) {
     text(words, {left.x, left.y, measure(words, style) + style.size, 0.0f}, style, colour);
 }

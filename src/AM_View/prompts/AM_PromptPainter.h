@@ -63,6 +63,8 @@ public:
     void sign(Sign which, vec2 centre, Colour colour);
 
     float measure(std::string_view text, TextStyle style);
+    // See AM_AGG_Context.
+    std::vector<float> findCarets(std::string_view text, TextStyle style);
     // From the point, on which the capitals are centred; only the clip ends it.
     void text(std::string_view text, vec2 left, TextStyle style, Colour colour);
     // In the middle of the rectangle's height, and shortened to its width.

@@ -98,15 +98,23 @@ void TextBox::layOut() {
     scroller_.setUp(view, static_cast<float>(lines_.size()) * lineHeight);
 }
 
-float TextBox::widthOf(std::size_t start, std::size_t end) const {
-    return painter_.measure(std::string_view(getText()).substr(start, end - start), options_.style);
+std::string_view TextBox::textOf(const Line& line) const {
+    return std::string_view(getText()).substr(line.start, line.end - line.start);
+}
+
+float TextBox::widthOfText() const {
+    return painter_.measure(getText(), options_.style);
+}
+
+float TextBox::caretIn(const Line& line, std::size_t position) const {
+    return painter_.findCarets(textOf(line), options_.style)[position - line.start];
 }
 
 float TextBox::leftEdge() const {
     const AM_Rect area = textArea();
     if (options_.isMultiLine || options_.alignment == AM_TextAlignment::left)
         return area.x - sideways_;
-    const float spare = std::max(area.width - widthOf(0, getText().size()), 0.0f);
+    const float spare = std::max(area.width - widthOfText(), 0.0f);
     return area.x - sideways_ +
            (options_.alignment == AM_TextAlignment::centre ? std::round(spare * 0.5f) : spare);
 }
@@ -124,13 +132,15 @@ std::size_t TextBox::lineOf(std::size_t position) const {
 
 std::size_t TextBox::positionInLine(std::size_t index, float x) const {
     const Line line = lines_[index];
-    const auto text = std::string_view(getText()).substr(line.start, line.end - line.start);
-    const std::size_t fitting = line.start + countFitting(painter_, text, options_.style, x);
-    if (fitting == line.end)
-        return line.end;
-    const std::size_t before = std::max(model_.previousPosition(fitting + 1), line.start);
-    const std::size_t after = std::min(model_.nextPosition(before), line.end);
-    return 2.0f * x < widthOf(line.start, before) + widthOf(line.start, after) ? before : after;
+    const std::vector<float> carets = painter_.findCarets(textOf(line), options_.style);
+    std::size_t nearest = line.start;
+    for (std::size_t position = line.start; position < line.end;) {
+        position = std::min(model_.nextPosition(position), line.end);
+        if (std::abs(carets[position - line.start] - x) <=
+            std::abs(carets[nearest - line.start] - x))
+            nearest = position;
+    }
+    return nearest;
 }
 
 std::size_t TextBox::positionAt(vec2 point) const {
@@ -144,8 +154,8 @@ void TextBox::revealCaret() {
         return scroller_.reveal(static_cast<float>(lineOf(model_.getCaret())) * lineHeight,
                                 lineHeight);
     const float room = textArea().width;
-    const float caret = widthOf(0, model_.getCaret());
-    const float hidden = std::max(widthOf(0, getText().size()) - room, 0.0f);
+    const float caret = caretIn(lines_.front(), model_.getCaret());
+    const float hidden = std::max(widthOfText() - room, 0.0f);
     sideways_ = std::min({std::max(sideways_, caret - room), caret, hidden});
 }
 
@@ -223,7 +233,7 @@ bool TextBox::lineKey(char32_t code, unsigned modifiers) {
     const auto moveByLines = [&](float count) {
         const float target = std::clamp(static_cast<float>(index) + count, 0.0f,
                                         static_cast<float>(lines_.size() - 1));
-        const float x = widthOf(line.start, model_.getCaret());
+        const float x = caretIn(line, model_.getCaret());
         model_.moveCaret(positionInLine(static_cast<std::size_t>(target), x), shift);
     };
     const float page = std::floor(scroller_.view().height / lineHeight);
@@ -279,9 +289,11 @@ void TextBox::paintLine(std::size_t index, const State& state) {
     const Line line = lines_[index];
     const vec2 left{leftEdge(), middleOfLine(index)};
     const float height = std::min(options_.style.size * 4.0f / 3.0f, frame().height - 2.0f);
+    const std::vector<float> carets = painter_.findCarets(textOf(line), options_.style);
     const auto span = [&](std::size_t start, std::size_t end) {
-        return AM_Rect::fromEdges(left.x + widthOf(line.start, start), left.y - height * 0.5f,
-                                  left.x + widthOf(line.start, end), left.y + height * 0.5f);
+        const auto [from, to] = std::minmax(carets[start - line.start], carets[end - line.start]);
+        return AM_Rect::fromEdges(left.x + from, left.y - height * 0.5f, left.x + to,
+                                  left.y + height * 0.5f);
     };
 
     const std::size_t start = std::max(model_.getSelectionStart(), line.start);
@@ -290,8 +302,7 @@ void TextBox::paintLine(std::size_t index, const State& state) {
         constexpr Colour selection = (Palette::muted & ~0xFFu) | 0x60;  // shows on any ground
         painter_.fill(span(start, end), selection);
     }
-    painter_.text(std::string_view(getText()).substr(line.start, line.end - line.start), left,
-                  options_.style, options_.textColour);
+    painter_.text(textOf(line), left, options_.style, options_.textColour);
     if (state.showsCaret && lineOf(model_.getCaret()) == index) {
         AM_Rect caret = span(model_.getCaret(), model_.getCaret()).inset(0.0f, 1.0f);
         caret.width = caretWidth;

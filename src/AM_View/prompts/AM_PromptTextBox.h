@@ -46,7 +46,10 @@ public:
 
 private:
     AM_Rect textArea() const;
-    float widthOf(std::size_t start, std::size_t end) const;
+    std::string_view textOf(const Line& line) const;
+    float widthOfText() const;
+    // From the left edge.
+    float caretIn(const Line& line, std::size_t position) const;
     float leftEdge() const;
     float middleOfLine(std::size_t index) const;
     std::size_t lineOf(std::size_t position) const;

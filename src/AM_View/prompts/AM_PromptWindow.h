@@ -1,6 +1,7 @@
 // A window that we paint whole: a menu, a dialog, a field over a control.
 #pragma once
 
+#include "AM_View/drawing/AM_GlyphCache.h"
 #include "AM_View/prompts/AM_PromptPainter.h"
 #include "Platform/AM_Window.h"
 
@@ -33,6 +34,13 @@ public:
         exposed();
     }
 
+    // Every tick: fonts may come after the first picture.
+    void followFonts() {
+        const int revision = AM_GlyphCache::getFontRevision();
+        if (std::exchange(fontRevision_, revision) != revision)
+            repaint();
+    }
+
     void exposed() override {
         const AM_PixelView pixels = painter_.context().getPixels();
         if (window_)
@@ -62,6 +70,7 @@ protected:
 
 private:
     Painter painter_;
+    int fontRevision_ = AM_GlyphCache::getFontRevision();
     std::unique_ptr<AM_Window> window_;
 };
 

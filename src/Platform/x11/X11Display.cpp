@@ -10,11 +10,11 @@
 namespace {
 
 // One whose pixels are laid out like ours; the screen's own if it will do.
-xcb_visualid_t findTrueColourVisual(const xcb_screen_t& screen) {
+xcb_visualid_t findTrueColourVisual(const xcb_screen_t& screen, uint8_t depth) {
     xcb_visualid_t found = XCB_NONE;
     for (auto depths = xcb_screen_allowed_depths_iterator(&screen); depths.rem > 0;
          xcb_depth_next(&depths)) {
-        if (depths.data->depth != X11Surface::depth)
+        if (depths.data->depth != depth)
             continue;
         for (const xcb_visualtype_t& visual :
              std::span(xcb_depth_visuals(depths.data), depths.data->visuals_len))
@@ -23,6 +23,14 @@ xcb_visualid_t findTrueColourVisual(const xcb_screen_t& screen) {
                 found = visual.visual_id;
     }
     return found;
+}
+
+// Screens of 30 or 16 bits have no 24, but nearly all servers offer pixels with alpha beside them.
+X11Display::PixelFormat findPixelFormat(const xcb_screen_t& screen) {
+    for (const uint8_t depth : {uint8_t{24}, uint8_t{32}})
+        if (const xcb_visualid_t visual = findTrueColourVisual(screen, depth); visual != XCB_NONE)
+            return {depth, visual};
+    return {};
 }
 
 uint32_t eventMaskOf(X11Display::WindowKind kind) {
@@ -40,24 +48,24 @@ std::unique_ptr<AM_Display> AM_Display::open(AM_EventLoop& loop, EntryGuard guar
         error = "there is no X display";
         return nullptr;
     }
-    const xcb_visualid_t visual = findTrueColourVisual(connection->screen());
-    if (visual == XCB_NONE) {
+    const X11Display::PixelFormat format = findPixelFormat(connection->screen());
+    if (format.visual == XCB_NONE) {
         error = "the X display has no colours of 24 bits";
         return nullptr;
     }
     connection->listen();
-    return std::make_unique<X11Display>(std::move(connection), visual);
+    return std::make_unique<X11Display>(std::move(connection), format);
 }
 
-X11Display::X11Display(std::shared_ptr<X11Connection> connection, xcb_visualid_t visual)
+X11Display::X11Display(std::shared_ptr<X11Connection> connection, const PixelFormat& format)
     : connection_(std::move(connection)),
-      visual_(visual),
+      format_(format),
       colourMap_(connection_->newId()),
       keyboard_(*connection_),
       cursors_(*connection_),
       clipboard_(*connection_) {
     xcb_create_colormap(connection_->xcb(), XCB_COLORMAP_ALLOC_NONE, colourMap_,
-                        connection_->root(), visual_);
+                        connection_->root(), format_.visual);
 }
 
 std::unique_ptr<AM_Window> X11Display::create(WindowKind kind, AM_NativeWindow parent,
@@ -65,6 +73,7 @@ std::unique_ptr<AM_Window> X11Display::create(WindowKind kind, AM_NativeWindow p
                                               const std::function<void(xcb_window_t)>& prepare) {
     // A parent of another depth has no border pixel or colour map that we could inherit.
     xcb_create_window_value_list_t values{};
+    values.background_pixel = 0xFF000000;
     values.bit_gravity = XCB_GRAVITY_NORTH_WEST;
     values.override_redirect = kind == WindowKind::popup || kind == WindowKind::tip;
     values.event_mask = eventMaskOf(kind);
@@ -74,10 +83,10 @@ std::unique_ptr<AM_Window> X11Display::create(WindowKind kind, AM_NativeWindow p
 
     const xcb_window_t id = connection_->newId();
     if (!connection_->succeeded(xcb_create_window_aux_checked(
-            connection_->xcb(), X11Surface::depth, id, static_cast<xcb_window_t>(parent),
+            connection_->xcb(), format_.depth, id, static_cast<xcb_window_t>(parent),
             static_cast<int16_t>(bounds.x), static_cast<int16_t>(bounds.y),
             X11Window::toSide(bounds.width), X11Window::toSide(bounds.height), 0,
-            XCB_WINDOW_CLASS_INPUT_OUTPUT, visual_, given, &values)))
+            XCB_WINDOW_CLASS_INPUT_OUTPUT, format_.visual, given, &values)))
         return nullptr;
     auto window = std::make_unique<X11Window>(*this, kind, id, bounds, client);
     if (prepare)
@@ -141,7 +150,7 @@ std::unique_ptr<AM_Window> X11Display::createDialog(const AM_PixelRect& screenBo
 }
 
 AM_PixelRect X11Display::workAreaAt(int x, int y) const {
-    return X11Monitor::nearestTo(*connection_, x, y).workArea(*connection_);
+    return X11Monitor::nearestTo(*connection_, x, y).workArea;
 }
 
 std::unique_ptr<AM_Timer> X11Display::startTimer(int milliseconds, std::function<void()> callback) {

@@ -11,7 +11,13 @@ class X11Display : public AM_Display {
 public:
     enum class WindowKind { child, inset, popup, tip, dialog };
 
-    X11Display(std::shared_ptr<X11Connection> connection, xcb_visualid_t visual);
+    // What the pixels of all windows look like: 8 bits to a colour, with or without alpha.
+    struct PixelFormat {
+        uint8_t depth = 24;
+        xcb_visualid_t visual = XCB_NONE;
+    };
+
+    X11Display(std::shared_ptr<X11Connection> connection, const PixelFormat& format);
 
     std::unique_ptr<AM_Window> createChild(AM_NativeWindow parent, int width, int height,
                                            AM_WindowClient& client) override;
@@ -29,6 +35,7 @@ public:
     AM_SystemClipboard& clipboard() override { return clipboard_; }
 
     X11Connection& connection() const { return *connection_; }
+    uint8_t depth() const { return format_.depth; }
     X11Keyboard& keyboard() { return keyboard_; }
     X11Cursors& cursors() { return cursors_; }
 
@@ -40,7 +47,7 @@ private:
     void setWindowType(xcb_window_t window, std::string_view type) const;
 
     std::shared_ptr<X11Connection> connection_;
-    xcb_visualid_t visual_;
+    PixelFormat format_;
     xcb_colormap_t colourMap_;
     X11Keyboard keyboard_;
     X11Cursors cursors_;

@@ -20,29 +20,32 @@ int refreshRateOf(const xcb_randr_get_screen_resources_current_reply_t& resource
 std::vector<X11Monitor> listMonitors(X11Server& server) {
     if (!server.hasExtension(xcb_randr_id))
         return {};
-    server.ask(xcb_randr_query_version, xcb_randr_query_version_reply, 1u, 3u);
+    const auto version =
+        server.post(xcb_randr_query_version, xcb_randr_query_version_reply, 1u, 3u);
     const auto resources = server.ask(xcb_randr_get_screen_resources_current,
                                       xcb_randr_get_screen_resources_current_reply, server.root());
+    version();
     if (!resources)
         return {};
-    std::vector<X11Monitor> monitors;
+    std::vector<std::function<X11Owned<xcb_randr_get_crtc_info_reply_t>()>> answers;
     for (const xcb_randr_crtc_t output : std::span(
-             xcb_randr_get_screen_resources_current_crtcs(resources.get()), resources->num_crtcs)) {
-        const auto info = server.ask(xcb_randr_get_crtc_info, xcb_randr_get_crtc_info_reply, output,
-                                     resources->config_timestamp);
+             xcb_randr_get_screen_resources_current_crtcs(resources.get()), resources->num_crtcs))
+        answers.push_back(server.post(xcb_randr_get_crtc_info, xcb_randr_get_crtc_info_reply,
+                                      output, resources->config_timestamp));
+    std::vector<X11Monitor> monitors;
+    for (const auto& answer : answers) {
+        const auto info = answer();
         if (info && info->mode != XCB_NONE)
-            monitors.push_back({{info->x, info->y, info->width, info->height},
-                                refreshRateOf(*resources, info->mode)});
+            monitors.push_back({.bounds = {info->x, info->y, info->width, info->height},
+                                .refreshRate = refreshRateOf(*resources, info->mode)});
     }
     return monitors;
 }
 
-}  // namespace
-
-X11Monitor X11Monitor::nearestTo(X11Server& server, int x, int y) {
+X11Monitor findNearest(X11Server& server, int x, int y) {
     const std::vector<X11Monitor> monitors = listMonitors(server);
     if (monitors.empty())
-        return {server.screenBounds(server.root()).value_or(AM_PixelRect{})};
+        return {.bounds = server.screenBounds(server.root()).value_or(AM_PixelRect{})};
     return std::ranges::min(monitors, {}, [x, y](const X11Monitor& monitor) {
         const AM_PixelRect& area = monitor.bounds;
         return std::max({area.x - x, x - area.right() + 1, 0}) +
@@ -50,15 +53,25 @@ X11Monitor X11Monitor::nearestTo(X11Server& server, int x, int y) {
     });
 }
 
-AM_PixelRect X11Monitor::workArea(X11Server& server) const {
-    const X11Server::Words areas = server.words(server.root(), "_NET_WORKAREA");
-    const X11Server::Words desktop = server.words(server.root(), "_NET_CURRENT_DESKTOP");
+// The areas are those of all desktops, four numbers each.
+AM_PixelRect workAreaIn(const AM_PixelRect& monitor, const X11Server::Words& areas,
+                        const X11Server::Words& desktop) {
     const std::size_t first = desktop.empty() ? 0 : desktop[0] * std::size_t{4};
     if (areas.size() < first + 4)
-        return bounds;
+        return monitor;
     const auto number = [&](std::size_t index) {
         return static_cast<int16_t>(areas[first + index]);
     };
-    const AM_PixelRect free = bounds.intersected({number(0), number(1), number(2), number(3)});
-    return free.isEmpty() ? bounds : free;
+    const AM_PixelRect free = monitor.intersected({number(0), number(1), number(2), number(3)});
+    return free.isEmpty() ? monitor : free;
+}
+
+}  // namespace
+
+X11Monitor X11Monitor::nearestTo(X11Server& server, int x, int y) {
+    const auto areas = server.postWords(server.root(), "_NET_WORKAREA");
+    const auto desktop = server.postWords(server.root(), "_NET_CURRENT_DESKTOP");
+    X11Monitor monitor = findNearest(server, x, y);
+    monitor.workArea = workAreaIn(monitor.bounds, areas(), desktop());
+    return monitor;
 }

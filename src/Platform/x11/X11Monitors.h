@@ -5,9 +5,9 @@
 
 struct X11Monitor {
     AM_PixelRect bounds;
+    AM_PixelRect workArea = bounds;
     int refreshRate = 0;  // Hz; 0 when unknown
 
     // The whole screen where the server tells of no monitors.
     static X11Monitor nearestTo(X11Server& server, int x, int y);
-    AM_PixelRect workArea(X11Server& server) const;
 };

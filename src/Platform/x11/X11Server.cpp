@@ -1,6 +1,17 @@
 // Atoms, properties and the window tree.
 #include "Platform/x11/X11Server.h"
 
+namespace {
+
+X11Server::Property toProperty(const X11Owned<xcb_get_property_reply_t>& reply) {
+    if (!reply || reply->bytes_after > 0)
+        return {};
+    const auto size = static_cast<std::size_t>(xcb_get_property_value_length(reply.get()));
+    return {reply->type, {static_cast<const char*>(xcb_get_property_value(reply.get())), size}};
+}
+
+}  // namespace
+
 X11Server::X11Server() {
     int screenNumber = 0;
     xcb_ = xcb_connect(nullptr, &screenNumber);
@@ -59,17 +70,13 @@ std::vector<std::string> X11Server::atomNames(const Words& atoms) const {
 }
 
 X11Server::Property X11Server::property(xcb_window_t window, xcb_atom_t name, bool removeIt) const {
-    constexpr uint32_t mostWords = 64 << 20;
-    const auto reply = ask(xcb_get_property, xcb_get_property_reply, removeIt, window, name,
-                           XCB_GET_PROPERTY_TYPE_ANY, 0u, mostWords);
-    if (!reply || reply->bytes_after > 0)
-        return {};
-    const auto size = static_cast<std::size_t>(xcb_get_property_value_length(reply.get()));
-    return {reply->type, {static_cast<const char*>(xcb_get_property_value(reply.get())), size}};
+    return toProperty(postProperty(window, name, removeIt)());
 }
 
-X11Server::Words X11Server::words(xcb_window_t window, std::string_view name) {
-    return toWords(property(window, atom(name)).bytes);
+std::function<X11Server::Words()> X11Server::postWords(xcb_window_t window, std::string_view name) {
+    return [answer = postProperty(window, atom(name), false)] {
+        return toWords(toProperty(answer()).bytes);
+    };
 }
 
 X11Server::Words X11Server::toWords(std::string_view bytes) {
@@ -114,9 +121,10 @@ xcb_window_t X11Server::focus() const {
 }
 
 std::optional<AM_PixelRect> X11Server::screenBounds(xcb_window_t window) const {
-    const auto size = ask(xcb_get_geometry, xcb_get_geometry_reply, window);
+    const auto geometry = post(xcb_get_geometry, xcb_get_geometry_reply, window);
     const auto corner = ask(xcb_translate_coordinates, xcb_translate_coordinates_reply, window,
                             root(), int16_t{0}, int16_t{0});
+    const auto size = geometry();
     if (!size || !corner)
         return std::nullopt;
     return AM_PixelRect{corner->dst_x, corner->dst_y, size->width, size->height};
@@ -124,10 +132,12 @@ std::optional<AM_PixelRect> X11Server::screenBounds(xcb_window_t window) const {
 
 std::vector<xcb_window_t> X11Server::pathToTop(xcb_window_t window) {
     std::vector<xcb_window_t> path{window};
-    // A window manager marks the windows that it has framed.
-    while (words(path.back(), "WM_STATE").empty()) {
+    for (;;) {
+        const auto state = postWords(path.back(), "WM_STATE");
         const auto tree = ask(xcb_query_tree, xcb_query_tree_reply, path.back());
-        if (!tree || tree->parent == tree->root || tree->parent == XCB_NONE)
+        // A window manager marks the windows that it has framed.
+        const bool isFramed = !state().empty();
+        if (isFramed || !tree || tree->parent == tree->root || tree->parent == XCB_NONE)
             break;
         path.push_back(tree->parent);
     }

@@ -59,12 +59,20 @@ public:
     // Returns when the server has done, and reported, all that was asked before.
     void synchronize() const { focus(); }
 
+    // Sends a request. Whoever calls the result, once, waits for the reply: the server may be far
+    // away, so what is needed together is posted together.
+    template <typename Request, typename Reply, typename... Arguments>
+    auto post(Request request, Reply reply, Arguments... arguments) const {
+        return [this, reply, cookie = request(xcb_, arguments...)] {
+            auto* answer = reply(xcb_, cookie, nullptr);
+            afterTraffic_();
+            return X11Owned<std::remove_pointer_t<decltype(answer)>>(answer);
+        };
+    }
     // Sends a request and waits for its reply.
     template <typename Request, typename Reply, typename... Arguments>
     auto ask(Request request, Reply reply, Arguments... arguments) const {
-        auto* answer = reply(xcb_, request(xcb_, arguments...), nullptr);
-        afterTraffic_();
-        return X11Owned<std::remove_pointer_t<decltype(answer)>>(answer);
+        return post(request, reply, arguments...)();
     }
     bool succeeded(xcb_void_cookie_t checkedRequest) const;
     // Using an extension that the server lacks would end the connection.
@@ -75,7 +83,8 @@ public:
     std::vector<std::string> atomNames(const Words& atoms) const;
 
     Property property(xcb_window_t window, xcb_atom_t name, bool removeIt = false) const;
-    Words words(xcb_window_t window, std::string_view name);
+    Words words(xcb_window_t window, std::string_view name) { return postWords(window, name)(); }
+    std::function<Words()> postWords(xcb_window_t window, std::string_view name);
     static Words toWords(std::string_view bytes);
     void setWords(xcb_window_t window, xcb_atom_t name, xcb_atom_t type, const Words& words) const;
     void setBytes(xcb_window_t window, xcb_atom_t name, xcb_atom_t type,
@@ -107,6 +116,12 @@ protected:
     std::function<void()> afterTraffic_ = [] {};
 
 private:
+    auto postProperty(xcb_window_t window, xcb_atom_t name, bool removeIt) const {
+        constexpr uint32_t mostWords = 64 << 20;
+        return post(xcb_get_property, xcb_get_property_reply, removeIt, window, name,
+                    XCB_GET_PROPERTY_TYPE_ANY, 0u, mostWords);
+    }
+
     xcb_connection_t* xcb_ = nullptr;
     xcb_screen_t* screen_ = nullptr;
     std::map<std::string, xcb_atom_t, std::less<>> atoms_;

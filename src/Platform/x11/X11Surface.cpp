@@ -12,10 +12,19 @@ std::size_t bytesOfPixels(int width, int height) {
     return static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * sizeof(AM_Pixel);
 }
 
+// Where the window has alpha, the desktop would show through.
+AM_Pixel toOpaque(AM_Pixel pixel) {
+    return pixel | 0xFF000000;
+}
+
 }  // namespace
 
-X11Surface::X11Surface(X11Server& server, xcb_window_t window)
-    : server_(server), window_(window), context_(server.newId()), isSharing_(canShareMemory()) {
+X11Surface::X11Surface(X11Server& server, xcb_window_t window, uint8_t depth)
+    : server_(server),
+      window_(window),
+      context_(server.newId()),
+      depth_(depth),
+      isSharing_(canShareMemory()) {
     xcb_create_gc(server_.xcb(), context_, window_, 0, nullptr);
 }
 
@@ -81,12 +90,13 @@ void X11Surface::present(const AM_PixelView& pixels, const AM_PixelRect& area) {
 
 void X11Surface::presentShared(const AM_PixelView& pixels, const AM_PixelRect& area) {
     for (int y = area.y; y < area.bottom(); ++y)
-        std::copy_n(&pixels.at(area.x, y), area.width, &shared_.at(area.x, y));
+        std::transform(&pixels.at(area.x, y), &pixels.at(area.x, y) + area.width,
+                       &shared_.at(area.x, y), toOpaque);
     xcb_shm_put_image(server_.xcb(), window_, context_, static_cast<uint16_t>(shared_.width),
                       static_cast<uint16_t>(shared_.height), static_cast<uint16_t>(area.x),
                       static_cast<uint16_t>(area.y), static_cast<uint16_t>(area.width),
                       static_cast<uint16_t>(area.height), static_cast<int16_t>(area.x),
-                      static_cast<int16_t>(area.y), depth, XCB_IMAGE_FORMAT_Z_PIXMAP, false,
+                      static_cast<int16_t>(area.y), depth_, XCB_IMAGE_FORMAT_Z_PIXMAP, false,
                       segment_, 0);
 }
 
@@ -99,10 +109,11 @@ void X11Surface::presentBySocket(const AM_PixelView& pixels, const AM_PixelRect&
         const int rows = std::min(bandHeight, area.bottom() - top);
         band.clear();
         for (int y = top; y < top + rows; ++y)
-            band.insert(band.end(), pixels.row(y) + area.x, pixels.row(y) + area.right());
+            std::transform(pixels.row(y) + area.x, pixels.row(y) + area.right(),
+                           std::back_inserter(band), toOpaque);
         xcb_put_image(server_.xcb(), XCB_IMAGE_FORMAT_Z_PIXMAP, window_, context_,
                       static_cast<uint16_t>(area.width), static_cast<uint16_t>(rows),
-                      static_cast<int16_t>(area.x), static_cast<int16_t>(top), 0, depth,
+                      static_cast<int16_t>(area.x), static_cast<int16_t>(top), 0, depth_,
                       static_cast<uint32_t>(bytesOfPixels(area.width, rows)),
                       reinterpret_cast<const uint8_t*>(band.data()));
     }

@@ -5,9 +5,8 @@
 
 class X11Surface {
 public:
-    static constexpr uint8_t depth = 24;
-
-    X11Surface(X11Server& server, xcb_window_t window);
+    // The window has that many bits to a pixel, 24 or 32.
+    X11Surface(X11Server& server, xcb_window_t window, uint8_t depth);
     ~X11Surface();
     X11Surface(const X11Surface&) = delete;
     X11Surface& operator=(const X11Surface&) = delete;
@@ -24,6 +23,7 @@ private:
     X11Server& server_;
     xcb_window_t window_;
     xcb_gcontext_t context_;
+    uint8_t depth_;
     bool isSharing_;
     // Each pixel has its own place here, so a server that reads late only finds a newer picture.
     AM_PixelView shared_;

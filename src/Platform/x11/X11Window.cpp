@@ -70,7 +70,7 @@ X11Window::X11Window(X11Display& display, Kind kind, xcb_window_t id, const AM_P
       client_(client),
       width_(toSide(bounds.width)),
       height_(toSide(bounds.height)),
-      surface_(connection_, id) {
+      surface_(connection_, id, display.depth()) {
     X11EventSink& sink = *this;
     connection_.addSink(id_, sink);
     if (standsInsideAnother(kind))
@@ -155,7 +155,7 @@ int X11Window::refreshRate() const {
 
 std::optional<AM_PixelRect> X11Window::workArea() const {
     const std::optional<X11Monitor> found = monitor();
-    return found ? std::optional(found->workArea(connection_)) : std::nullopt;
+    return found ? std::optional(found->workArea) : std::nullopt;
 }
 
 void X11Window::setDropClient(AM_DropClient* client) {

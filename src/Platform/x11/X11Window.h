@@ -63,6 +63,8 @@ private:
     void handleKey(const xcb_key_press_event_t& event);
     void handleFocus(const xcb_focus_in_event_t& event);
     void handleVisibility();
+    void handleProperty(const xcb_property_notify_event_t& event);
+    void watchScreen(uint32_t eventMask) const;
     void handleMessage(const xcb_generic_event_t& event);
 
     X11Display& display_;

@@ -30,8 +30,13 @@ bool X11Window::grabInput() {
     if (!grab || grab->status != XCB_GRAB_STATUS_SUCCESS)
         return false;
     connection_.grabbingWindow = id_;
-    connection_.ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, false, id_, XCB_TIME_CURRENT_TIME,
-                    XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+    connection_.addSink(connection_.root(), *this);
+    watchScreen(XCB_EVENT_MASK_PROPERTY_CHANGE | XCB_EVENT_MASK_FOCUS_CHANGE);
+    xcb_discard_reply(connection_.xcb(),
+                      xcb_grab_keyboard(connection_.xcb(), false, id_, XCB_TIME_CURRENT_TIME,
+                                        XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC)
+                          .sequence);
+    connection_.flush();
     return true;
 }
 
@@ -39,9 +44,16 @@ void X11Window::releaseInput() {
     if (connection_.grabbingWindow != id_)
         return;
     connection_.grabbingWindow = XCB_NONE;
+    connection_.removeSink(connection_.root());
+    watchScreen(XCB_EVENT_MASK_NO_EVENT);
     xcb_ungrab_keyboard(connection_.xcb(), XCB_CURRENT_TIME);
     xcb_ungrab_pointer(connection_.xcb(), XCB_CURRENT_TIME);
     connection_.flush();
+}
+
+void X11Window::watchScreen(uint32_t eventMask) const {
+    xcb_change_window_attributes(connection_.xcb(), connection_.root(), XCB_CW_EVENT_MASK,
+                                 &eventMask);
 }
 
 xcb_query_pointer_reply_t X11Window::pointerState() const {
@@ -90,6 +102,8 @@ void X11Window::handle(const xcb_generic_event_t& event) {
             return;
         case XCB_VISIBILITY_NOTIFY:
             return handleVisibility();
+        case XCB_PROPERTY_NOTIFY:
+            return handleProperty(x11EventAs<xcb_property_notify_event_t>(event));
         case XCB_CLIENT_MESSAGE:
             return handleMessage(event);
     }
@@ -136,8 +150,14 @@ void X11Window::handleKey(const xcb_key_press_event_t& event) {
 
 void X11Window::handleFocus(const xcb_focus_in_event_t& event) {
     const bool isGrab = event.mode == XCB_NOTIFY_MODE_GRAB || event.mode == XCB_NOTIFY_MODE_UNGRAB;
-    if (!isGrab && event.detail != XCB_NOTIFY_DETAIL_POINTER)
-        client_.focusChanged(event.response_type == XCB_FOCUS_IN);
+    const bool isIn = event.response_type == XCB_FOCUS_IN;
+    // The screen has the focus while no window has it.
+    if (event.event == connection_.root()) {
+        if (!isGrab && event.detail == XCB_NOTIFY_DETAIL_NONE)
+            client_.focusChanged(!isIn);
+    } else if (!isGrab && event.detail != XCB_NOTIFY_DETAIL_POINTER) {
+        client_.focusChanged(isIn);
+    }
 }
 
 void X11Window::handleVisibility() {
@@ -147,6 +167,15 @@ void X11Window::handleVisibility() {
     if ((kind_ == Kind::dialog || kind_ == Kind::inset) && !hasAppeared_)
         takeFocus();
     hasAppeared_ = true;
+}
+
+// Of the screen, while we hold the input. Window managers name the active window there.
+void X11Window::handleProperty(const xcb_property_notify_event_t& event) {
+    constexpr std::string_view activeWindow = "_NET_ACTIVE_WINDOW";
+    if (event.atom != connection_.atom(activeWindow))
+        return;
+    const X11Server::Words active = connection_.words(connection_.root(), activeWindow);
+    client_.focusChanged(!active.empty() && active[0] != XCB_NONE);
 }
 
 void X11Window::handleMessage(const xcb_generic_event_t& event) {

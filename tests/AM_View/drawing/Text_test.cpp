@@ -1,6 +1,7 @@
 // Measuring, placing, shortening and wrapping text.
 #include "AM_View/drawing/AM_AGG_Context.h"
 #include "AM_View/drawing/AM_Font.h"
+#include "AM_View/drawing/AM_GlyphCache.h"
 #include "support/TestFolder.h"
 #include "support/TraceText.h"
 #include "support/editor/Picture.h"
@@ -8,6 +9,8 @@
 #include <freetype/freetype.h>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <thread>
 
 namespace Text_test {
 
@@ -98,13 +101,86 @@ TEST(Text, IsShortenedAndWrapped) {
     EXPECT_LE(paintedBounds(context).bottom(), 100);
 }
 
-TEST(Text, DamagedFontsAndTextsDrawNothingAndTraceOnce) {
+// The system has Inter, and the editor draws in Vera, which has no Cyrillic letters.
+class SystemFonts : public testing::Test {
+protected:
+    static constexpr const char* configuration =
+        "<?xml version=\"1.0\"?><fontconfig>"
+        "<dir>/usr/share/fonts/opentype/inter</dir>"
+        "<cachedir prefix=\"xdg\">fonts</cachedir>"
+        "</fontconfig>";
+
+    SystemFonts() {
+        ::setenv("FONTCONFIG_FILE", file.c_str(), 1);
+        context.setFont(&vera);
+        context.setFontSize(12);
+    }
+    ~SystemFonts() override { ::unsetenv("FONTCONFIG_FILE"); }
+
+    float widthInInter(std::string_view text) {
+        context.setFont(&inter);
+        const float width = context.measureText(text);
+        context.setFont(&vera);
+        return width;
+    }
+
+    static bool until(const std::function<bool()>& condition) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+        while (!condition() && std::chrono::steady_clock::now() < end) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        return condition();
+    }
+
+    const std::filesystem::path file = testFolder() / "fonts.conf";
+    const AM_Font vera{fontFiles[0]}, inter{fontFiles[1]};
+    AM_AGG_Context context{200, 30};
+};
+
+TEST_F(SystemFonts, HaveWhatTheFaceLacksAndABoxStandsForTheRest) {
+    std::ofstream(file) << configuration;
+    ASSERT_TRUE(until([&] { return context.measureText("Жук") == widthInInter("Жук"); }));
+    EXPECT_EQ(context.measureText("a\u200F\uFE0F\nz"), context.measureText("az"));
+
+    const float box = context.measureText("\u4E16");
+    EXPECT_NEAR(box, 8, 2);
+    EXPECT_EQ(context.measureText("a\xE2\x82z"), context.measureText("a\uFFFDz"));
+    context.drawText("\u4E16", {0, 0, 200, 30}, left);
+    EXPECT_NEAR(paintedBounds(context).height, 8, 1);
+
+    const std::string mixed = "日本語日本語日本語 and a lot of Latin letters after it";
+    for (const float width : {40.0f, 90.0f, 200.0f}) {
+        EXPECT_TRUE(context.fitsWidth(context.abbreviateText(mixed, width), width));
+    }
+}
+
+TEST_F(SystemFonts, HebrewRunsLeftAndTheCaretFollows) {
+    std::ofstream(file) << configuration;
+    const std::string text = "ab אב";
+    const std::vector<float> carets = context.findCarets(text);
+    ASSERT_EQ(carets.size(), text.size() + 1);
+    EXPECT_THAT((std::vector{carets[0], carets[1], carets[2], carets[7], carets[5], carets[3]}),
+                testing::ElementsAre(0, context.measureText("a"), context.measureText("ab"),
+                                     context.measureText("ab "), testing::Gt(carets[7]),
+                                     context.measureText(text)));
+}
+
+TEST_F(SystemFonts, SlowOnesComeLaterAndHoldUpNobody) {
+    ASSERT_EQ(::mkfifo(file.c_str(), 0600), 0);  // whoever reads it waits
+    const float box = context.measureText("\u0416");
+    EXPECT_NE(box, widthInInter("\u0416"));
+    const int revision = AM_GlyphCache::getFontRevision();
+
+    std::ofstream(file) << configuration;
+    EXPECT_TRUE(until([&] { return AM_GlyphCache::getFontRevision() != revision; }));
+    EXPECT_TRUE(until([&] { return context.measureText("\u0416") == widthInInter("\u0416"); }));
+}
+
+TEST(Text, DamagedFontsDrawNothingAndTraceOnce) {
     std::ofstream(testFolder() / "broken.ttf") << "no font";
     const AM_Font broken(testFolder() / "broken.ttf");
     AM_AGG_Context context(100, 30);
     context.setFontSize(12);
-    EXPECT_EQ(context.measureText("a\xE2\x82\xFF\u4E16z"), context.measureText("az"));
-
     TraceText trace;
     context.setFont(&broken);
     context.drawText("text", {0, 0, 100, 30}, left);

@@ -128,6 +128,18 @@ TEST_F(PopupMenu, ALongOneScrollsByWheelAndBar) {
               "16383");
 }
 
+TEST_F(PopupMenu, ClosesOnceNoWindowHasTheFocusForLong) {
+    const auto& choice = open();
+    for (const bool hasFocus : {false, true}) {
+        root().client.focusChanged(hasFocus);
+        pass(80);
+    }
+    EXPECT_FALSE(choice);
+    root().client.focusChanged(false);
+    pass(200);
+    EXPECT_EQ(choice, none);
+}
+
 TEST_F(PopupMenu, GivesWayToABox) {
     const auto& choice = open();
     ask([] { return AM_Dialog::messageBox(nullptr, "Title", "Text"); });

@@ -8,6 +8,7 @@
 #include "AM_View/editor/AM_Base_View_Interface.h"
 #include "AM_View/editor/AM_Editor.h"
 #include "Platform/AM_EventLoop.h"
+#include "Platform/x11/X11Server.h"
 #include "support/EditionPlayer.h"
 #include "support/TestFolder.h"
 #include "support/VirtualScreen.h"
@@ -98,6 +99,23 @@ TEST_F(PromptsOnScreen, MenusFollowMouseAndKeysAndLetGo) {
     screen.user("mousemove 1200 20 click 1");
     EXPECT_TRUE(answered());
     EXPECT_TRUE(until([&] { return host.countTopWindows() == topWindows; }));
+}
+
+// In these ways Wayland desktops say that the user has gone to a program of their own.
+TEST_F(PromptsOnScreen, AMenuClosesOnceNoWindowHasTheFocus) {
+    X11Server& server = host.server();
+    const std::function<void()> ways[] = {
+        [&] {
+            server.setWords(server.root(), server.atom("_NET_ACTIVE_WINDOW"), XCB_ATOM_WINDOW,
+                            {XCB_NONE});
+        },
+        [&] { xcb_set_input_focus(server.xcb(), 0, XCB_NONE, XCB_CURRENT_TIME); }};
+    for (const auto& leave : ways) {
+        ask([this] { showMenu(); }, 3);
+        leave();
+        server.flush();
+        EXPECT_TRUE(answered());
+    }
 }
 
 TEST_F(PromptsOnScreen, BoxPickerDialogAndFieldTakeTheKeyboard) {

@@ -125,6 +125,25 @@ TEST(X11Picture, ReachesTheScreenWithAndWithoutSharedMemoryInParentsOfEitherDept
     }
 }
 
+TEST(X11Picture, ReachesScreensOfOtherDepths) {
+    struct Screen {
+        const char* options;
+        std::uint32_t red;  // in its own pixels, without the bits that HostWindow::pixel drops
+    };
+    for (const auto& [options, red] :
+         {Screen{"-screen 0 1280x800x30", 0xF00000}, {"-screen 0 1280x800x16", 0xF800}}) {
+        SCOPED_TRACE(options);
+        VirtualScreen screen(options);
+        AM_EventLoop loop;
+        HostWindow host({0, 0, 700, 500}, 32);
+        Guest guest(loop, host);
+        std::vector<AM_Pixel> pixels(100 * 50, 0x00FF0000);
+        guest.window->present({pixels.data(), 100, 50, 100}, {0, 0, 100, 50});
+        EXPECT_TRUE(runLoopUntil(loop, [&] { return host.pixel(99, 49) == red; }));
+        EXPECT_EQ(host.pixel(101, 49), 0u);
+    }
+}
+
 TEST_F(X11Windows, PopupsGrabEverythingAndLetGoWhenTheyDestroyThemselves) {
     struct Menu : Listener {
         bool pressed(vec2 point, unsigned modifiers) override {
