@@ -22,10 +22,11 @@
 
 namespace {
 
-using OwnRecords = std::map<std::pair<std::string, int>, std::string>;
+using OwnRecords = std::map<std::pair<std::string, int>, std::vector<std::string>>;
 
 struct PropertyValue {
     std::string text;
+    bool isOn = false;  // a switch may have no word for "off"
     AM_ControlRef<> control;
 
     bool operator==(const PropertyValue&) const = default;
@@ -39,15 +40,24 @@ struct ListenedPort {
 };
 
 // Calls visit(key, row); rows of one name and id are views of one member, and the first stands for
-// all.
+// all. Only links to controls are apart: each takes another type.
 template <typename Visit>
 void forEachProperty(AM_ViewControl& control, Visit visit) {
     std::set<std::string> seen;
     for (const AM_View_Property& row : control.getPropertyDescriptions()) {
-        const std::string key = std::string(row.name) + '/' + std::to_string(row.use.id);
+        std::string key = std::string(row.name) + '/' + std::to_string(row.use.id);
+        while (row.kind == AM_View_Property::Kind::control && seen.contains(key))
+            key += '/';
         if (seen.insert(key).second)
             visit(key, row);
     }
+}
+
+std::string writeRecords(AM_ViewControl& control) {
+    std::ostringstream records;
+    control.outputControl(records);
+    control.outputProperties(records);
+    return std::move(records).str();
 }
 
 // All that the GUI editor changes about a control, but for a deletion.
@@ -95,13 +105,12 @@ ControlSettings::ControlSettings(AM_ViewControl& control)
     forEachProperty(control, [&](const std::string& key, const AM_View_Property& row) {
         if (row.kind == AM_View_Property::Kind::control)
             properties[key].control = static_cast<AM_ViewControl*>(row.getControl());
+        else if (row.kind == AM_View_Property::Kind::yesNo)
+            properties[key].isOn = row.getNumber() != 0.0;
         else
             properties[key].text = row.toText();
     });
-    std::ostringstream records;
-    control.outputControl(records);
-    control.outputProperties(records);
-    script = std::move(records).str();
+    script = writeRecords(control);
 }
 
 // What neither slots nor properties hold, such as the font and the names of layers.
@@ -120,7 +129,8 @@ OwnRecords readOwnRecords(AM_ViewControl& control, std::string_view script) {
         const bool isSlot = name == "colours" || name == "prototype" ||
                             (name == "graphics" && id < control.getNumGraphics());
         if (!isSlot && !rows.find(name))
-            records[{std::string(name), id}] = line.getAttribute(ScriptAttribute::propertyValue);
+            records[{std::string(name), id}].emplace_back(
+                line.getAttribute(ScriptAttribute::propertyValue));
     }
     return records;
 }
@@ -160,26 +170,31 @@ void restoreProperties(AM_ViewControl& control, const ControlSettings& wanted,
             return;
         if (row.kind == AM_View_Property::Kind::control)
             row.setControl(value->second.control);
+        else if (row.kind == AM_View_Property::Kind::yesNo)
+            row.setNumber(value->second.isOn);
         else
             row.fromText(value->second.text);
         control.propertyChanged(row.name);
     });
 }
 
-void restoreOwnRecords(AM_ViewControl& control, const ControlSettings& wanted,
-                       const ControlSettings& present) {
-    if (wanted.script == present.script)
+void restoreOwnRecords(AM_ViewControl& control, const ControlSettings& wanted) {
+    const std::string present = writeRecords(control);
+    if (wanted.script == present)
         return;
-    const OwnRecords records = readOwnRecords(control, wanted.script);
-    const OwnRecords others = readOwnRecords(control, present.script);
-    for (const auto& [key, value] : records) {
-        const auto other = others.find(key);
-        if (other == others.end() || other->second != value)
-            control.setProperty(key.first, key.second, value);
-    }
-    for (const auto& [key, value] : others) {
-        if (!records.contains(key) && key.first != "layer")
+    OwnRecords records = readOwnRecords(control, wanted.script);
+    OwnRecords others = readOwnRecords(control, present);
+    for (const auto& [key, values] : others) {
+        // One value replaces another; a list, such as a button's actions, begins anew.
+        const std::vector<std::string>& kept = records[key];
+        if (kept != values && (kept.size() != 1 || values.size() != 1) && key.first != "layer")
             control.setProperty(key.first, key.second, key.first == "font" ? emptySlotName : "");
+    }
+    for (const auto& [key, values] : records) {
+        if (values == others[key])
+            continue;
+        for (const std::string& value : values)
+            control.setProperty(key.first, key.second, value);
     }
 }
 
@@ -210,7 +225,7 @@ void restoreSettings(AM_ViewControl& control, const ControlSettings& wanted,
         control.setListener(slot, port.owner ? port.owner->getPort(port.number) : nullptr);
     });
     restoreProperties(control, wanted, present);
-    restoreOwnRecords(control, wanted, present);
+    restoreOwnRecords(control, wanted);
     if (wanted.bounds != present.bounds)
         restoreBounds(control, wanted.bounds);
     control.invalidate();

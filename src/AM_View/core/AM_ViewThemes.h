@@ -32,6 +32,8 @@ public:
     const AM_Theme* findTheme(std::string_view name) const;
     // The record of the script that was loaded last.
     const AM_Theme* findThemeByPath() const;
+    // False for the scripts that ship.
+    bool isThemeFile(const path& script) const;
 
     // The next tick switches to it.
     void selectTheme(int position);

@@ -79,6 +79,12 @@ const AM_Theme* AM_ViewThemes::findThemeByPath() const {
     });
 }
 
+bool AM_ViewThemes::isThemeFile(const path& script) const {
+    return findThemeIf(themes_, [&](const AM_Theme& theme) {
+               return theme.number != 0 && theme.path == script;
+           }) != nullptr;
+}
+
 void AM_ViewThemes::selectTheme(int position) {
     if (getTheme(position))
         pendingTheme_ = position;

@@ -6,6 +6,7 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/graphics/AM_Graphic.h"
 
 namespace {
 
@@ -30,8 +31,9 @@ void updateUndoButton(AM_ViewMan& viewMan, std::string_view name, std::string_vi
     if (!button)
         return;
     AM_Graphic* highlight = hasStep ? viewMan.resources().findGraphic(highlightName) : nullptr;
+    // As a record: the button may be selected, and the rest of the selection keeps its graphics.
     if ((highlight || !hasStep) && highlight != button->getGraphic(0))
-        button->setGraphic(highlight, 0);
+        button->setProperty("graphics", 0, highlight ? highlight->getName() : "");
 }
 
 }  // namespace

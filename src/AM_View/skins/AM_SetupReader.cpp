@@ -131,6 +131,8 @@ void AM_SetupReader::runLine() {
         if (keyword == firstWord)
             return (this->*read)();
     }
+    if (!firstWord.empty())
+        loseRecord();
 }
 
 // ---- Attributes ----
@@ -220,7 +222,7 @@ AM_ViewControl* AM_SetupReader::findNamedControl(std::string_view name, bool loo
 void AM_SetupReader::readProperty() {
     AM_ViewControl* control = findNamedControl(text(ScriptAttribute::propertyControl), true);
     if (!control)
-        return;
+        return loseRecord();
     progress_.control = control;
     AM_ViewControl* container = control;
     while (container && !container->isPane())
@@ -243,26 +245,25 @@ bool AM_SetupReader::findsResource(std::string_view property, std::string_view n
 }
 
 void AM_SetupReader::readParameter() {
+    const std::string_view module = text(ScriptAttribute::parameterModule);
+    const std::string_view name = text(ScriptAttribute::parameterName);
     const std::string_view converter = text(ScriptAttribute::parameterValueString);
-    if (isEditable_ &&
-        !viewMan_.getViewInterface().findParameterByName(text(ScriptAttribute::parameterModule),
-                                                         text(ScriptAttribute::parameterName)))
+    AM_ViewControl* control = findNamedControl(text(ScriptAttribute::parameterControl), false);
+    if (!control || (isEditable_ && !viewMan_.getViewInterface().findParameterByName(module, name)))
         loseRecord();
-    if (AM_ViewControl* control = findNamedControl(text(ScriptAttribute::parameterControl), false))
-        control->connectParameter(
-            text(ScriptAttribute::parameterPort), text(ScriptAttribute::parameterModule),
-            text(ScriptAttribute::parameterName), converter == "generic" ? "" : converter);
+    if (control)
+        control->connectParameter(text(ScriptAttribute::parameterPort), module, name,
+                                  converter == "generic" ? "" : converter);
 }
 
 void AM_SetupReader::readListener() {
     AM_ViewControl* control = viewMan_.tree().findControl(text(ScriptAttribute::listenerControl));
     AM_ViewControl* source = viewMan_.tree().findControl(text(ScriptAttribute::listenerSource));
-    if (!control || !source)
-        return;
-    const int listener = control->findListener(text(ScriptAttribute::listenerPort));
-    AM_Port* port = source->findPort(text(ScriptAttribute::listenerSourcePort));
-    if (listener >= 0 && port)
-        control->setListener(listener, port);
+    const int listener = control ? control->findListener(text(ScriptAttribute::listenerPort)) : -1;
+    AM_Port* port = source ? source->findPort(text(ScriptAttribute::listenerSourcePort)) : nullptr;
+    if (listener < 0 || !port)
+        return loseRecord();
+    control->setListener(listener, port);
 }
 
 // ---- Graphics, colours and cursors ----
@@ -394,5 +395,5 @@ void AM_SetupReader::readTheme() {
     if (theme->number == 0)
         viewMan_.skins().loadSkin(theme->path);
     else
-        viewMan_.skins().loadSetup(theme->path);
+        viewMan_.skins().loadSetup(theme->path, isEditable_);
 }

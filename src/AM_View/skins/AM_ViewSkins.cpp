@@ -175,9 +175,10 @@ void AM_ViewSkins::loadSetup(const path& script, bool editable,
     openScripts_.pop_back();
 
     // The skin's own file is the innermost one that has built all of it, not a part that it
-    // includes.
+    // includes. A theme keeps its own, for what it includes may be the skin that ships.
     const int numBuilt = countSkinControls() - numBefore;
-    if (!parentName && numBuilt > numSetupControls_) {
+    const bool isThemes = numBuilt > 0 && viewMan_.themes().isThemeFile(script);
+    if (!parentName && (isThemes || numBuilt > numSetupControls_)) {
         numSetupControls_ = numBuilt;
         setSetupPath(script, stamp);
         themeFilePath_ = script;

@@ -176,6 +176,8 @@ void AM_ViewSkins::saveSetup() {
         return;
     if (isOnlyPlayed(*root))
         return AM_STD::trace("%s wasn't loaded for editing, and isn't saved", getSetupPath());
+    if (!mayReplaceSetup())
+        return;
     root->sendMessage(AM_TYPE_ViewControl, AM_Message_RemoveDisposed{});
 
     std::ostringstream script;
@@ -186,7 +188,7 @@ void AM_ViewSkins::saveSetup() {
     root->outputProperties(script);
     script << counterRecord << std::to_string(viewMan_.resources().getNextObjectId()) << "'";
     if (!differsOnlyInCounter(getSetupPath(), script.view())) {
-        if (!mayReplaceSetup() || !replaceScript(getSetupPath(), script.view()))
+        if (!replaceScript(getSetupPath(), script.view()))
             return;
         progress_.numLostRecords = 0;
     }

@@ -189,6 +189,21 @@ TEST(SkinScripts, ASkinOfSeveralFilesIsKnownByAndSavedToTheOneThatHoldsThemAll) 
     EXPECT_EQ(rig.control("Page").countChildren(), 1u);
 }
 
+TEST(SkinScripts, AThemeThatIncludesTheSkinThatShipsIsSavedInItsOwnFile) {
+    const std::string theme = "Support/Themes/Mine/Scripts/Vantor-1.txt";
+    EditorRig rig("INCLUDE filename='default'\n",
+                  {.files = {{"Data/Scripts/Vantor-1default.txt", "THEME name='Mine'\n"},
+                             {"Data/Scripts/Whole.txt", Skin::page()},
+                             {theme, "INCLUDE filename='Whole.txt'\n" +
+                                         Skin::control("Pane", "Own", {0, 0, 9, 9})}},
+                   .guiEditor = true});
+    EXPECT_EQ(rig.viewMan().themes().findThemeByPath()->name, "Mine");
+    rig.run([&] { rig.viewMan().skins().saveSetup(); });
+    EXPECT_EQ(readScript(rig, "Whole.txt"), Skin::page());
+    EXPECT_THAT(readText(rig.dataFolder() / theme),
+                testing::AllOf(HasSubstr("name='Page'"), HasSubstr("name='Own'")));
+}
+
 TEST(SkinScripts, SavingLeavesASkinAloneThatWasLoadedToBePlayed) {
     GaugeRig rig(everyRecord);
     const std::string before = readScript(rig, "Vantor-1.txt");
@@ -228,6 +243,7 @@ TEST(SkinScripts, WhatCouldNotBeReadIsNotDroppedUnasked) {
     for (const std::string& line :
          {Skin::control("Teapot", "Tea", {}), Skin::property("Page", "graphics", "Not there"),
           Skin::parameter("Page", "LayerMem", "Filter:Nothing"),
+          Skin::property("Nobody", "labeltext", "Lost"), std::string("CONTORL type='Pane'\n"),
           std::string("INCLUDE filename='Not there.txt'\n")}) {
         GaugeRig rig(line, {.guiEditor = true});
         const std::string before = readScript(rig, "Vantor-1.txt");

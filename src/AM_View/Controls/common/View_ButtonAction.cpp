@@ -74,6 +74,8 @@ void View_ButtonActionClient::executeButtonActions() const {
 }
 
 void View_ButtonActionClient::setButtonActionProperty(std::string_view value) {
+    if (value.empty())
+        return actions_.clear();
     const std::size_t delimiter = value.find(actionDelimiter);
     if (delimiter == std::string_view::npos) {
         AM_STD::trace(

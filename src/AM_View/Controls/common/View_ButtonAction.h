@@ -82,7 +82,7 @@ protected:
     ~View_ButtonActionClient() = default;
 
     void executeButtonActions() const;
-    // The records "buttonAction", whose value is "provider->action".
+    // The records "buttonAction", whose value is "provider->action". An empty one takes all back.
     void setButtonActionProperty(std::string_view value);
     void outputButtonActions(std::ostream& script) const;
 

@@ -69,7 +69,7 @@ void AM_View_SnapshotDial::setProperty(std::string_view name, int id, std::strin
     const auto index = static_cast<std::size_t>(id);
     const std::size_t colon = value.find(':');
     if ((name == "s_parameter" || name == "s_offset") && index < maximumLinks &&
-        colon != value.npos) {
+        (colon != value.npos || value.empty())) {
         const ParamInfo* parameter =
             viewInterface().findParameterByName(value.substr(0, colon), value.substr(colon + 1));
         links_.resize(std::max(links_.size(), index + 1));

@@ -79,9 +79,13 @@ void AM_View_Palette::applyCustomisations() {
     });
 }
 
+// An empty value takes a client or a cell's look back.
 void AM_View_Palette::setProperty(std::string_view name, int id, std::string_view value) {
     const CellField* field = std::ranges::find(cellFields, name, &CellField::record);
-    if (name == "client") {
+    if (name == "client" && value.empty()) {
+        if (id >= 0 && id < std::ssize(clients_) && clients_[static_cast<std::size_t>(id)])
+            connectClient(*clients_[static_cast<std::size_t>(id)], false);
+    } else if (name == "client") {
         if (auto* client = dynamic_cast<iPaletteClient*>(findWantedControl(name, value)))
             connectClient(*client, true);
     } else if (name == "satellite") {
@@ -89,6 +93,13 @@ void AM_View_Palette::setProperty(std::string_view name, int id, std::string_vie
             createSatellite(id, *target);
     } else if (field == std::end(cellFields)) {
         AM_ViewControl::setProperty(name, id, value);
+    } else if (value.empty()) {
+        customisations_.erase({id, field - cellFields});
+        forEachItem([&](PaletteItem& item) {
+            if (item.id == id)
+                item.*field->member = 0;
+        });
+        updateCells();
     } else if (const auto found = std::ranges::find(field->names, value);
                found != field->names.end()) {
         customisations_[{id, field - cellFields}] = static_cast<int>(found - field->names.begin());

@@ -157,6 +157,63 @@ TEST(SkinEditing, EachOfTheseEditsIsOneStep) {
     EXPECT_TRUE(other.snapshot() == otherPicture);
 }
 
+TEST(SkinEditing, WhatOnlyItsTypeKnowsOfAControlIsUndoneToo) {
+    WorkshopRig rig(Skin::control("Display", "Choice", {40, 40, 48, 48}) +
+                    Skin::control("Meter", "Level", {100, 40, 48, 48}) +
+                    Skin::control("Button On-Off", "Push", {160, 40, 48, 48}) +
+                    Skin::control("Grid", "Modules", {40, 100, 100, 100}) +
+                    Skin::control("SnapshotDial", "Scenes", {160, 100, 48, 48}) +
+                    Skin::control("Palette", "Swatches", {220, 40, 100, 100}));
+    const auto describe = [&] {
+        std::ostringstream text;
+        rig.control("Page").outputControlTree(text);
+        rig.control("Page").outputPropertiesTree(text);
+        return text.str();
+    };
+    constexpr std::pair<const char*, const char*> edits[] = {
+        {"Choice", "iterate"},
+        {"Level", "Dimming"},
+        {"Push", "Button Actions/InfoDisplay:init plugin state"},
+        {"Push", "Button Actions/InfoDisplay:init plugin state confirm"},
+        {"Modules", "Attach Rack/*i*InspectorRack"},
+        {"Scenes", "Add SnapShotParam/Main/Output"},
+        {"Swatches", "Palette Clients/*i*Ctrl_Co1"}};
+    for (const auto& [name, entry] : edits) {
+        const std::string before = describe();
+        rig.chooseAt(name, entry);
+        const std::string after = describe();
+        EXPECT_NE(after, before) << entry;
+        rig.undo();
+        EXPECT_EQ(describe(), before) << entry;
+        rig.redo();
+        EXPECT_EQ(describe(), after) << entry;
+    }
+}
+
+TEST(SkinEditing, AStepToUndoLightsOnlyItsButton) {
+    WorkshopRig rig(Skin::control("Button On-Off", "UndoButton", {40, 40, 48, 48}) +
+                    Skin::control("Button On-Off", "Other", {100, 40, 48, 48}));
+    const AM_Graphic* const before = rig.control("Other").getGraphic(0);
+    rig.click("UndoButton");
+    rig.click("Other", AM_Modifier::shift);
+    rig.chooseAt("Other", "bring to front");
+    rig.chooseAt("Other", "send to back");
+    EXPECT_NE(rig.control("UndoButton").getGraphic(0), before);
+    EXPECT_EQ(rig.control("Other").getGraphic(0), before);
+}
+
+TEST(SkinEditing, WhoDoesNotSaveAfterAllCanStillUndoADeletionWhole) {
+    WorkshopRig rig(Skin::control("Knob", "Dial", {40, 40, 48, 48}));
+    rig.run([&] { rig.control("Dial").clone(nullptr, {100, 0})->setName("Copy"); });
+    std::ofstream(rig.viewMan().skins().getSetupPath(), std::ios::app) << "// by another\n";
+    rig.click("Dial");
+    rig.key(AM_Key::backspace);
+    rig.save();
+    ASSERT_EQ(rig.user().messages.size(), 1u);
+    rig.undo();
+    EXPECT_EQ(rig.control("Copy").getPrototype(), &rig.control("Dial"));
+}
+
 TEST(SkinEditing, ANameThatCannotBeGivenIsExplained) {
     WorkshopRig rig(Skin::control("Knob", "Dial", {40, 40, 48, 48}) +
                     Skin::control("Slider", "Fader", {40, 220, 80, 20}));
