@@ -17,7 +17,7 @@ file(GLOB_RECURSE localeSources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/data/local
 set(localeArchive ${madeData}/Data/Locale/en.tolvane-locale)
 add_custom_command(OUTPUT ${localeArchive} DEPENDS PackLocale ${localeSources}
     COMMAND PackLocale ${CMAKE_SOURCE_DIR}/data/locale ${madeData}/Data/Locale
-    COMMENT "Packing the locale")
+    COMMENT "Packing the locale" VERBATIM)
 set(madeFiles ${localeArchive})
 
 # The factory sounds.
@@ -26,7 +26,7 @@ set(soundsStamp ${CMAKE_BINARY_DIR}/sounds.stamp)
 add_custom_command(OUTPUT ${soundsStamp} DEPENDS MakeSounds ${soundTables}
     COMMAND MakeSounds ${CMAKE_SOURCE_DIR}/data/sounds ${madeData}
     COMMAND ${CMAKE_COMMAND} -E touch ${soundsStamp}
-    COMMENT "Making the factory sounds")
+    COMMENT "Making the factory sounds" VERBATIM)
 list(APPEND madeFiles ${soundsStamp})
 
 # The lists of automatable parameters.
@@ -34,7 +34,7 @@ set(parametersStamp ${CMAKE_BINARY_DIR}/parameters.stamp)
 add_custom_command(OUTPUT ${parametersStamp} DEPENDS WriteParameterLists
     COMMAND WriteParameterLists ${madeData}/Support
     COMMAND ${CMAKE_COMMAND} -E touch ${parametersStamp}
-    COMMENT "Writing the lists of automatable parameters")
+    COMMENT "Writing the lists of automatable parameters" VERBATIM)
 list(APPEND madeFiles ${parametersStamp})
 
 # The skins and their pictures.
@@ -42,5 +42,5 @@ set(skinsStamp ${CMAKE_BINARY_DIR}/skins.stamp)
 add_custom_command(OUTPUT ${skinsStamp} DEPENDS WriteSkins
     COMMAND WriteSkins ${madeData}/Data
     COMMAND ${CMAKE_COMMAND} -E touch ${skinsStamp}
-    COMMENT "Writing the skins")
+    COMMENT "Writing the skins" VERBATIM)
 list(APPEND madeFiles ${skinsStamp})

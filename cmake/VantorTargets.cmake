@@ -3,16 +3,11 @@
 add_library(VantorOptions INTERFACE)
 target_include_directories(VantorOptions INTERFACE ${CMAKE_SOURCE_DIR}/src)
 target_compile_options(VantorOptions INTERFACE
-    -Wall -Wextra -Werror -Wno-unused-parameter -fno-math-errno -fno-trapping-math)
+    -Wall -Wextra -Wno-unused-parameter -fno-math-errno -fno-trapping-math)
 if(VANTOR_SANITIZE)
     target_compile_options(VantorOptions INTERFACE
-        -fsanitize=${VANTOR_SANITIZE} -fno-sanitize-recover=undefined -fno-omit-frame-pointer -g1
-        -Wno-error)  # instrumented code draws false warnings
+        -fsanitize=${VANTOR_SANITIZE} -fno-sanitize-recover=undefined -fno-omit-frame-pointer -g1)
     target_link_options(VantorOptions INTERFACE -fsanitize=${VANTOR_SANITIZE})
-endif()
-
-if(NOT VANTOR_BATCHES)
-    target_compile_options(VantorOptions INTERFACE -Wno-error)  # for the tools of other compilers
 endif()
 
 # Keeps the checkout's place out of the library, so that checkouts share the compiler's cache.
@@ -86,7 +81,8 @@ function(vantor_batches target)
     endforeach()
     if(VANTOR_BATCHES)
         # A batch includes sources, and GCC takes their file-local types for a header's.
-        target_compile_options(${target} PRIVATE -Wno-subobject-linkage)
+        target_compile_options(${target} PRIVATE
+            $<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)
         vantor_check_rooms(${target} ${rooms})
     endif()
 endfunction()
@@ -114,7 +110,7 @@ function(vantor_copies name)
         add_custom_command(OUTPUT ${copy} DEPENDS Vantor-1.clap
             COMMAND ${CMAKE_COMMAND} -E rm -f ${copy}
             COMMAND ${CMAKE_COMMAND} -E copy $<TARGET_FILE:Vantor-1.clap> ${copy}
-            COMMENT "Copying the plug-in to ${copy}")
+            COMMENT "Copying the plug-in to ${copy}" VERBATIM)
     endforeach()
     add_custom_target(${name} ALL DEPENDS ${copies})
 endfunction()
@@ -158,4 +154,4 @@ endfunction()
 add_custom_target(CheckFloors
     COMMAND ${CMAKE_COMMAND} -DSOURCE=${CMAKE_SOURCE_DIR}/src
             -P ${CMAKE_SOURCE_DIR}/cmake/CheckFloors.cmake
-    COMMENT "Checking the floors and the numbers of messages")
+    COMMENT "Checking the floors and the numbers of messages" VERBATIM)

@@ -3,6 +3,7 @@
 
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/AM_String.h"
+#include "AM_Files/LibZip.h"
 #include "AM_STD/AM_TraceFormat.h"
 #include "Platform/AbandonedFiles.h"
 
@@ -58,6 +59,8 @@ std::unique_ptr<Reader> createReader(const path& archive) {
         case Kind::folder:
             return std::make_unique<DIR::Reader>();
         default:
+            if (!libZip().isComplete())
+                return std::make_unique<ZIP::PlainReader>();
             return std::make_unique<ZIP::Reader>();
     }
 }

@@ -154,10 +154,30 @@ public:
         const path& name, std::uint64_t longest = AM_FileView::longestText) override;
     bool readBlocks(const path& name, const BlockSink& sink) override;
 
+protected:
+    // The name is the archive's own. False for an entry that is left out.
+    bool list(std::string name, Entry entry, const Filter& filter);
+
 private:
     ::zip* archive_ = nullptr;
     std::vector<std::uint64_t> indices_;  // of each listed entry in the archive
     std::ostream* report_;
+};
+
+// Does without libzip, which the runtimes of sandboxed hosts lack. Reads stored and deflated
+// entries of archives below 4 GB.
+class PlainReader : public Reader {
+public:
+    bool open(const path& archive, bool includeRoot, const Filter& filter) override;
+    bool close() override;
+    bool readBlocks(const path& name, const BlockSink& sink) override;
+
+private:
+    struct Place {
+        std::uint64_t position;
+        std::uint64_t method;
+    };
+    std::vector<Place> places_;  // of each listed entry in the archive
 };
 
 class Writer : public AM_FileArchive::Writer {
@@ -196,6 +216,7 @@ private:
 
 // How many bytes a zip file's list of entries has, which is read whole to open it; 0 for folders.
 std::uint64_t measureListing(const path& archive);
+inline constexpr std::uint64_t longestListing = 16 << 20;  // some hundred thousand entries
 // CRC-32 of a file's contents; nothing when it can't be read.
 std::optional<std::uint32_t> checksumOf(const path& file);
 // True when any part of an entry's name begins with a dot.

@@ -14,7 +14,6 @@ using AM_FilesystemSupport::withForwardSlashes;
 
 namespace {
 
-constexpr std::uint64_t longestListing = 16 << 20;  // some hundred thousand entries
 constexpr double progressStep = 0.005;
 constexpr zip_uint32_t compressionLevel = 6;  // libzip's own 9 takes far longer and gains little
 
@@ -28,8 +27,7 @@ int tellWhetherStopped(zip_t*, void* isStopped) {
 
 zip_t* openZip(const path& file, int flags) {
     if (!libZip().isComplete()) {
-        AM_STD::traceFormat("ERROR: Could not open archive {} - {} is not installed", file,
-                            LIBZIP_FILE);
+        AM_STD::traceFormat("ERROR: Could not open archive {} - libzip is not installed", file);
         return nullptr;
     }
     zip_error_t error;
@@ -83,22 +81,28 @@ bool Reader::open(const path& archive, bool /*includeRoot*/, const Filter& filte
         if (libZip().stat_index(archive_, index, 0, &status) != 0 ||
             !(status.valid & ZIP_STAT_NAME))
             continue;
-        if (filter && filter(path(status.name)))
-            continue;
-        std::string name = withForwardSlashes(status.name);
-        const bool isFolder = status.size == 0 && name.ends_with('/');
-        if (isFolder)
-            name.pop_back();
-        if (!staysInside(name)) {
-            refusals_.push_back(
-                AM_STD::formatLogText("entry {} of archive {} leads out of it", name, archive));
-            AM_STD::printFormat(report_, "ERROR: {}", refusals_.back());
-            continue;
-        }
-        addEntry({name, status.size, status.comp_size, status.crc, isFolder});
-        indices_.push_back(index);
+        if (list(status.name, {{}, status.size, status.comp_size, status.crc}, filter))
+            indices_.push_back(index);
     }
     readConfig(*this);
+    return true;
+}
+
+bool Reader::list(std::string name, Entry entry, const Filter& filter) {
+    if (filter && filter(path(name)))
+        return false;
+    name = withForwardSlashes(name);
+    entry.isFolder = entry.size == 0 && name.ends_with('/');
+    if (entry.isFolder)
+        name.pop_back();
+    if (!staysInside(name)) {
+        refusals_.push_back(
+            AM_STD::formatLogText("entry {} of archive {} leads out of it", name, path_));
+        AM_STD::printFormat(report_, "ERROR: {}", refusals_.back());
+        return false;
+    }
+    entry.name = name;
+    addEntry(std::move(entry));
     return true;
 }
 

@@ -1,6 +1,7 @@
 // The functions of libzip, which is loaded when the first zip file is opened.
 #pragma once
 
+#include <string>
 #include <zip.h>
 
 // libzip brings a library of ciphers with it. The two would cost an instance whose editor stays
@@ -15,9 +16,12 @@ class LibZip {
         void* address;
     };
 
+    static std::string findFile();
     Address find(const char* name);
 
-    bool isComplete_ = true;  // stands before the functions, whose search clears it
+    // These stand before the functions, whose search needs them.
+    std::string file_ = findFile();
+    bool isComplete_ = true;
 
 public:
     // Without the library, or one of its functions, none may be called.

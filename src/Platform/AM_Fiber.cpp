@@ -5,9 +5,14 @@
 #include <boost/context/protected_fixedsize_stack.hpp>
 #include <cstring>
 #include <cxxabi.h>
-#include <sanitizer/asan_interface.h>
-#include <sanitizer/tsan_interface.h>
 #include <utility>
+
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/asan_interface.h>
+#endif
+#ifdef __SANITIZE_THREAD__
+#include <sanitizer/tsan_interface.h>
+#endif
 
 namespace {
 
@@ -92,7 +97,9 @@ AM_Fiber::~AM_Fiber() {
 #ifdef __SANITIZE_THREAD__
     __tsan_destroy_fiber(state_->inside.thread);
 #endif
+#ifdef __SANITIZE_ADDRESS__
     ASAN_UNPOISON_MEMORY_REGION(state_->inside.bottom, state_->inside.size);
+#endif
     state_->allocator.deallocate(state_->stack);
 }
 

@@ -35,23 +35,33 @@ bool AM_FileLock::lockFile(std::chrono::milliseconds patience) {
     return result == Attempt::succeeded;
 }
 
+bool AM_FileLock::isPossible() {
+    const bool wasHeld = isHeld();
+    const bool hasNoLocks = attempt() == Attempt::hasNoLocks;
+    if (hasNoLocks)
+        ::unlink(file_.c_str());
+    if (!wasHeld)
+        unlock();
+    return !hasNoLocks;
+}
+
 AM_FileLock::Attempt AM_FileLock::attempt() {
     constexpr int maximumTries = 8;
     constexpr mode_t permissions = 0666;
     for (int tries = 0; tries < maximumTries && !isHeld(); ++tries) {
         const int descriptor = ::open(file_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, permissions);
         if (descriptor < 0)
-            return Attempt::isImpossible;
+            return Attempt::cantOpen;
         const bool isLocked = ::flock(descriptor, LOCK_EX | LOCK_NB) == 0;
         // The last holder may have deleted the file between our opening and our locking it.
         if (isLocked && isStillNamed(descriptor, file_)) {
             descriptor_ = descriptor;
             return Attempt::succeeded;
         }
-        const bool isRefused = !isLocked && errno != EWOULDBLOCK;
+        const bool isRefused = !isLocked && errno != EWOULDBLOCK && errno != EINTR;
         ::close(descriptor);
         if (isRefused)
-            return Attempt::isImpossible;
+            return Attempt::hasNoLocks;
         if (!isLocked)
             break;
     }

@@ -17,12 +17,14 @@ public:
     bool tryLockFile();
     // Waits while anybody holds it, at most so long. False at once where no file can be locked.
     bool lockFile(std::chrono::milliseconds patience);
+    // False where the file system has no locks; any other obstacle is for others to report.
+    bool isPossible();
     // Deletes the file, if this object holds it.
     void unlock();
     bool isHeld() const { return descriptor_ >= 0; }
 
 private:
-    enum class Attempt { succeeded, isHeldElsewhere, isImpossible };
+    enum class Attempt { succeeded, isHeldElsewhere, cantOpen, hasNoLocks };
     Attempt attempt();
 
     std::filesystem::path file_;

@@ -141,6 +141,42 @@ TEST_F(FileArchive, WritesWhatItReadsFromFoldersAndZips) {
     EXPECT_EQ(namesOf(withRoot), (Strings{"Set", "Set/Presets", "Set/Presets/a.qpf"}));
 }
 
+TEST_F(FileArchive, ReadsZipsWithoutLibzipAndRefusesDamagedOnes) {
+    std::string text;
+    for (int i = 0; i < 50000; ++i)
+        text += std::to_string(i * 7919 % 10007);
+    write("Set/Long.txt", text);
+    const fs::path archive = root_ / "Set.zip";
+    auto writer = AM_FileArchive::createWriter(AM_FileArchive::Kind::zip);
+    ASSERT_TRUE(writer->create(archive));
+    for (const char* name : {"Long.txt", "config.json", "Presets/a.qpf"})
+        EXPECT_TRUE(writer->addFile(name, root_ / "Set" / name, false));
+    ASSERT_TRUE(writer->addDirectory("Presets/Empty") && writer->close());
+
+    AM_FileArchive::ZIP::Reader usual;
+    AM_FileArchive::ZIP::PlainReader plain;
+    ASSERT_TRUE(usual.open(archive, false, {}) && plain.open(archive, false, {}));
+    EXPECT_EQ(namesOf(plain), namesOf(usual));
+    EXPECT_EQ(AM_FileArchive::getTitle(plain), AM_FileArchive::getTitle(usual));
+    EXPECT_EQ(plain.loadFile("Long.txt")->text(), text);
+    EXPECT_EQ(plain.loadFile("Presets/a.qpf")->text(), "preset a");
+    EXPECT_FALSE(plain.loadFile("missing"));
+
+    const std::string whole = read("Set.zip");
+    std::mt19937 random(1);
+    for (int i = 0; i < 300; ++i) {
+        std::string damaged = whole;
+        for (int j = 0; j < 3; ++j)  // the lists stand at the end
+            damaged[damaged.size() - 1 - random() % (j == 0 ? damaged.size() : 350)] =
+                static_cast<char>(random());
+        write("Damaged.zip", i % 10 == 0 ? whole.substr(0, random() % whole.size()) : damaged);
+        AM_FileArchive::ZIP::PlainReader reader;
+        const bool isOpen = reader.open(root_ / "Damaged.zip", false, {});
+        const auto file = isOpen ? reader.loadFile("Long.txt") : std::nullopt;
+        EXPECT_TRUE(!file || file->text() == text);
+    }
+}
+
 TEST_F(FileArchive, UnpacksAHostileZipOnlyIntoANewFolder) {
     HandmadeZip zip;
     for (const char* const name : {"Bank/Deep/a.qpf", "../out.txt", ".hidden", "__MACOSX/a"})

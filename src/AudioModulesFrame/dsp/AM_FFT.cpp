@@ -2,27 +2,16 @@
 
 #include <array>
 #include <complex>
-#include <kissfft/kiss_fft.h>
-#include <memory>
+#include <kissfft/kissfft.hh>
 #include <numbers>
+#include <vector>
 
 namespace {
 
 using Complex = std::complex<float>;
-static_assert(sizeof(Complex) == sizeof(kiss_fft_cpx));
+using Plan = kissfft<float>;  // powers of two need no memory but the plan
 
 constexpr int largestSize = 1 << AM_FFT::largestOrder;
-
-struct FreePlan {
-    void operator()(kiss_fft_cfg plan) const { kiss_fft_free(plan); }
-};
-using Plan = std::unique_ptr<kiss_fft_state, FreePlan>;
-
-// Kiss FFT needs no memory but the plan when input and output differ.
-void transform(const Plan& plan, const Complex* from, Complex* to) {
-    kiss_fft(plan.get(), reinterpret_cast<const kiss_fft_cpx*>(from),
-             reinterpret_cast<kiss_fft_cpx*>(to));
-}
 
 }  // namespace
 
@@ -33,16 +22,16 @@ struct AM_FFT::Tables {
 
     Tables() {
         for (int i = 0; i < orders; ++i) {
-            const int points = 1 << (smallestOrder + i - 1);
-            forward[i].reset(kiss_fft_alloc(points, 0, nullptr, nullptr));
-            inverse[i].reset(kiss_fft_alloc(points, 1, nullptr, nullptr));
+            const std::size_t points = std::size_t{1} << (smallestOrder + i - 1);
+            forward.emplace_back(points, false);
+            inverse.emplace_back(points, true);
         }
         for (int i = 0; i < largestSize / 2; ++i)
             turns[i] = std::polar(1.0, -2.0 * std::numbers::pi * i / largestSize);
     }
 
-    std::array<Plan, orders> forward;
-    std::array<Plan, orders> inverse;
+    std::vector<Plan> forward;
+    std::vector<Plan> inverse;
     std::array<Complex, largestSize / 2> turns;  // e^(-2 pi i k / N) for the largest N
 };
 
@@ -59,8 +48,8 @@ bool AM_FFT::forward(int order, float* data, float* target) const {
     const int half = 1 << (order - 1);
     const int stride = largestSize / (2 * half);
     Complex packed[largestSize / 2];
-    transform(tables_->forward[order - smallestOrder], reinterpret_cast<const Complex*>(data),
-              packed);
+    tables_->forward[order - smallestOrder].transform(reinterpret_cast<const Complex*>(data),
+                                                      packed);
 
     float* real = target ? target : data;
     float* imaginary = real + half;
@@ -97,7 +86,7 @@ bool AM_FFT::inverse(int order, float* data, float* target) const {
             (bin(k) - mirrored) * Complex(0.0f, 1.0f) * std::conj(tables_->turns[k * stride]);
         packed[k] = 0.5f * (even + odd);
     }
-    transform(tables_->inverse[order - smallestOrder], packed,
-              reinterpret_cast<Complex*>(target ? target : data));
+    tables_->inverse[order - smallestOrder].transform(
+        packed, reinterpret_cast<Complex*>(target ? target : data));
     return true;
 }

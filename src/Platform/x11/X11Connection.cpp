@@ -5,6 +5,7 @@
 
 #include <poll.h>
 #include <utility>
+#include <xcb/randr.h>
 #include <xcb/xfixes.h>
 
 namespace {
@@ -51,6 +52,10 @@ X11Connection::~X11Connection() {
 }
 
 void X11Connection::listen() {
+    // What the first menu needs.
+    xcb_prefetch_extension_data(xcb(), &xcb_randr_id);
+    learnAtoms({"_NET_WORKAREA", "_NET_CURRENT_DESKTOP", "_NET_WM_WINDOW_TYPE",
+                "_NET_WM_WINDOW_TYPE_POPUP_MENU"});
     constexpr uint32_t fixesWithRegions = 2;
     if (hasExtension(xcb_xfixes_id) &&
         ask(xcb_xfixes_query_version, xcb_xfixes_query_version_reply, fixesWithRegions, 0u))

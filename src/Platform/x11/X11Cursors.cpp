@@ -1,6 +1,8 @@
 // Theme cursors through xcb-cursor, pictures through the Render extension.
 #include "Platform/x11/X11Cursors.h"
 
+#include "Platform/AM_Platform.h"
+
 #include <span>
 #include <xcb/render.h>
 #include <xcb/xcb_cursor.h>
@@ -10,34 +12,57 @@ namespace {
 struct CursorNames {
     const char* inThemes;
     const char* inCursorFont;  // which every server has
+    uint16_t glyph;            // its place there
 };
 
 // In the order of AM_CursorShape.
 constexpr CursorNames cursorNames[] = {
-    {"default", "left_ptr"},
-    {"move", "fleur"},
-    {"copy", "plus"},
-    {"alias", "exchange"},
-    {"not-allowed", "circle"},
-    {"ew-resize", "sb_h_double_arrow"},
-    {"ns-resize", "sb_v_double_arrow"},
-    {"pointer", "hand2"},
-    {"crosshair", "crosshair"},
-    {"context-menu", "left_ptr"},
-    {"grabbing", "fleur"},
-    {"grab", "hand1"},
-    {"text", "xterm"},
-    {"wait", "watch"},
+    {"default", "left_ptr", 68},
+    {"move", "fleur", 52},
+    {"copy", "plus", 90},
+    {"alias", "exchange", 50},
+    {"not-allowed", "circle", 24},
+    {"ew-resize", "sb_h_double_arrow", 108},
+    {"ns-resize", "sb_v_double_arrow", 116},
+    {"pointer", "hand2", 60},
+    {"crosshair", "crosshair", 34},
+    {"context-menu", "left_ptr", 68},
+    {"grabbing", "fleur", 52},
+    {"grab", "hand1", 58},
+    {"text", "xterm", 152},
+    {"wait", "watch", 150},
 };
 static_assert(std::size(cursorNames) == static_cast<std::size_t>(AM_CursorShape::wait) + 1);
 
 constexpr uint8_t depthWithAlpha = 32;
 
+// xcb-cursor, which the runtimes of sandboxed hosts lack.
+struct ThemeLibrary {
+    template <typename Function>
+    static Function* find(const char* name) {
+        return reinterpret_cast<Function*>(
+            AM_Platform::installedFunction("libxcb-cursor.so.0", name));
+    }
+
+    decltype(&xcb_cursor_context_new) open =
+        find<decltype(xcb_cursor_context_new)>("xcb_cursor_context_new");
+    decltype(&xcb_cursor_load_cursor) load =
+        find<decltype(xcb_cursor_load_cursor)>("xcb_cursor_load_cursor");
+    decltype(&xcb_cursor_context_free) close =
+        find<decltype(xcb_cursor_context_free)>("xcb_cursor_context_free");
+    bool isComplete = open && load && close;
+};
+
+const ThemeLibrary& themeLibrary() {
+    static const ThemeLibrary library;
+    return library;
+}
+
 }  // namespace
 
 X11Cursors::~X11Cursors() {
     if (theme_)
-        xcb_cursor_context_free(theme_);
+        themeLibrary().close(theme_);
 }
 
 void X11Cursors::show(xcb_window_t window, AM_CursorShape shape) {
@@ -48,12 +73,29 @@ void X11Cursors::show(xcb_window_t window, AM_CursorShape shape) {
 }
 
 xcb_cursor_t X11Cursors::load(AM_CursorShape shape) {
-    if (!server_.isConnected() ||
-        (!theme_ && xcb_cursor_context_new(server_.xcb(), &server_.screen(), &theme_) < 0))
+    if (!server_.isConnected())
         return XCB_NONE;
     const CursorNames& names = cursorNames[static_cast<std::size_t>(shape)];
-    const xcb_cursor_t themed = xcb_cursor_load_cursor(theme_, names.inThemes);
-    return themed != XCB_NONE ? themed : xcb_cursor_load_cursor(theme_, names.inCursorFont);
+    const ThemeLibrary& library = themeLibrary();
+    if (!library.isComplete)
+        return loadFromFont(names.glyph);
+    if (!theme_ && library.open(server_.xcb(), &server_.screen(), &theme_) < 0)
+        return XCB_NONE;
+    const xcb_cursor_t themed = library.load(theme_, names.inThemes);
+    return themed != XCB_NONE ? themed : library.load(theme_, names.inCursorFont);
+}
+
+xcb_cursor_t X11Cursors::loadFromFont(uint16_t glyph) const {
+    constexpr std::string_view name = "cursor";
+    constexpr uint16_t white = 0xFFFF;
+    const xcb_font_t font = server_.newId();
+    xcb_open_font(server_.xcb(), font, name.size(), name.data());
+    const xcb_cursor_t cursor = server_.newId();
+    // Each glyph's outline follows it.
+    xcb_create_glyph_cursor(server_.xcb(), cursor, font, font, glyph, glyph + 1, 0, 0, 0, white,
+                            white, white);
+    xcb_close_font(server_.xcb(), font);
+    return cursor;
 }
 
 void X11Cursors::show(xcb_window_t window, const AM_CursorImage& image) {

@@ -19,6 +19,7 @@ public:
 
 private:
     xcb_cursor_t load(AM_CursorShape shape);
+    xcb_cursor_t loadFromFont(uint16_t glyph) const;
     void assign(xcb_window_t window, xcb_cursor_t cursor) const;
     uint32_t findAlphaFormat() const;
 

@@ -52,6 +52,16 @@ xcb_atom_t X11Server::atom(std::string_view name) {
     return atoms_[std::string(name)] = reply ? reply->atom : xcb_atom_t{XCB_NONE};
 }
 
+void X11Server::learnAtoms(const std::vector<std::string>& names) {
+    std::vector<std::function<X11Owned<xcb_intern_atom_reply_t>()>> answers;
+    for (const std::string& name : names)
+        answers.push_back(post(xcb_intern_atom, xcb_intern_atom_reply, false,
+                               static_cast<uint16_t>(name.size()), name.data()));
+    for (std::size_t i = 0; i < names.size(); ++i)
+        if (const auto reply = answers[i]())
+            atoms_[names[i]] = reply->atom;
+}
+
 std::vector<std::string> X11Server::atomNames(const Words& atoms) const {
     constexpr std::size_t mostNames = 256;
     std::vector<xcb_get_atom_name_cookie_t> requests;

@@ -79,6 +79,8 @@ public:
     bool hasExtension(xcb_extension_t& extension) const;
 
     xcb_atom_t atom(std::string_view name);
+    // Spares their first uses the wait.
+    void learnAtoms(const std::vector<std::string>& names);
     // Of the first few hundred: such lists come from other programs.
     std::vector<std::string> atomNames(const Words& atoms) const;
 
@@ -109,6 +111,8 @@ public:
     // The window and its ancestors, up to the top window of its program.
     std::vector<xcb_window_t> pathToTop(xcb_window_t window);
     xcb_window_t topWindow(xcb_window_t window);
+
+    std::optional<bool> sharesMemory;  // unknown before the first X11Surface
 
 protected:
     // Sending and waiting for replies also reads events, of which the descriptor then tells

@@ -20,11 +20,10 @@ AM_Pixel toOpaque(AM_Pixel pixel) {
 }  // namespace
 
 X11Surface::X11Surface(X11Server& server, xcb_window_t window, uint8_t depth)
-    : server_(server),
-      window_(window),
-      context_(server.newId()),
-      depth_(depth),
-      isSharing_(canShareMemory()) {
+    : server_(server), window_(window), context_(server.newId()), depth_(depth) {
+    if (!server_.sharesMemory)
+        server_.sharesMemory = canShareMemory();
+    isSharing_ = *server_.sharesMemory;
     xcb_create_gc(server_.xcb(), context_, window_, 0, nullptr);
 }
 

@@ -24,7 +24,7 @@ private:
     xcb_window_t window_;
     xcb_gcontext_t context_;
     uint8_t depth_;
-    bool isSharing_;
+    bool isSharing_ = false;
     // Each pixel has its own place here, so a server that reads late only finds a newer picture.
     AM_PixelView shared_;
     uint32_t segment_ = XCB_NONE;

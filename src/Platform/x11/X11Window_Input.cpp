@@ -32,6 +32,7 @@ bool X11Window::grabInput() {
     connection_.grabbingWindow = id_;
     connection_.addSink(connection_.root(), *this);
     watchScreen(XCB_EVENT_MASK_PROPERTY_CHANGE | XCB_EVENT_MASK_FOCUS_CHANGE);
+    // Nothing hangs on the answer.
     xcb_discard_reply(connection_.xcb(),
                       xcb_grab_keyboard(connection_.xcb(), false, id_, XCB_TIME_CURRENT_TIME,
                                         XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC)

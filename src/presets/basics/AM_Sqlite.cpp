@@ -2,6 +2,8 @@
 #include "presets/basics/AM_Sqlite.h"
 
 #include "AM_STD/AM_TraceFormat.h"
+#include "Platform/AM_Platform.h"
+#include "presets/basics/TextComparison.h"
 
 #include <algorithm>
 #include <chrono>
@@ -25,6 +27,40 @@ void throwOwnClass(int resultCode, std::integer_sequence<int, offsets...>) {
 std::string queryText(const Connection& connection, std::string_view text) {
     Statement statement(connection, text);
     return statement.step() ? statement.columnText(0) : std::string();
+}
+
+std::string_view textOf(sqlite3_value* value) {
+    const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(value));
+    return text ? std::string_view(text, static_cast<std::size_t>(sqlite3_value_bytes(value))) : "";
+}
+
+// like(pattern, text, escape), which SQLite calls for LIKE. It keeps what is made of a constant
+// pattern for the statement's next rows.
+void matchLike(sqlite3_context* context, int count, sqlite3_value** values) {
+    for (int i = 0; i < count; ++i)
+        if (sqlite3_value_type(values[i]) == SQLITE_NULL)
+            return;
+    const auto* pattern = static_cast<const TextPattern*>(sqlite3_get_auxdata(context, 0));
+    std::unique_ptr<TextPattern> made;
+    try {
+        if (!pattern) {
+            const std::string_view escape = count > 2 ? textOf(values[2]) : "";
+            made = std::make_unique<TextPattern>(textOf(values[0]), escape.empty() ? 0 : escape[0]);
+            pattern = made.get();
+        }
+    } catch (const std::bad_alloc&) {
+        sqlite3_result_error_nomem(context);
+        return;
+    }
+    sqlite3_result_int(context, pattern->matches(textOf(values[1])));
+    if (made)
+        sqlite3_set_auxdata(context, 0, made.release(),
+                            [](void* old) { delete static_cast<TextPattern*>(old); });
+}
+
+int compareTexts(void*, int sizeA, const void* a, int sizeB, const void* b) {
+    return compareNames({static_cast<const char*>(a), static_cast<std::size_t>(sizeA)},
+                        {static_cast<const char*>(b), static_cast<std::size_t>(sizeB)});
 }
 
 }  // namespace
@@ -94,6 +130,13 @@ Connection openDatabase(const std::filesystem::path& file) {
     // By default it writes 1000 pages to the disk at once, within a tick of the host.
     constexpr int pagesWrittenAtOnce = 250;
     sqlite3_wal_autocheckpoint(connection.handle(), pagesWrittenAtOnce);
+    // SQLite's own LIKE and NOCASE know no letters but those of English. No index may use NOCASE.
+    for (const int arguments : {2, 3})
+        connection.check(sqlite3_create_function(connection.handle(), "like", arguments,
+                                                 SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
+                                                 matchLike, nullptr, nullptr));
+    connection.check(sqlite3_create_collation(connection.handle(), "NOCASE", SQLITE_UTF8, nullptr,
+                                              compareTexts));
     return connection;
 }
 
@@ -271,16 +314,61 @@ void checkIntegrity(const Connection& connection) {
         throwForResultCode(SQLITE_CORRUPT);
 }
 
-void useWriteAheadLog(const Connection& connection) {
+namespace {
+
+// Whether the file's disk has the shared memory that the log needs. SQLite switches the file first
+// and fails afterwards, so this tries it on another one.
+bool canHaveLog(const std::filesystem::path& file) {
+    const std::string trial =
+        fmt::format("{}.trial-{}", file.native(), AM_Platform::nowNanoseconds());
+    bool succeeded = false;
+    try {
+        openDatabase(trial).execute(
+            "PRAGMA journal_mode = WAL; PRAGMA synchronous = OFF; CREATE TABLE trial(n INT);");
+        succeeded = true;
+    } catch (const sqlite_exception&) {
+    }
+    std::error_code ignored;
+    for (const char* ending : {"", "-wal", "-shm", "-journal"})
+        std::filesystem::remove(trial + ending, ignored);
+    return succeeded;
+}
+
+Connection openWithJournal(const std::filesystem::path& file) {
+    {
+        Connection connection = openDatabase(file);
+        std::exception_ptr failure;
+        try {
+            if (connection.isReadOnly() || queryText(connection, "PRAGMA journal_mode;") == "wal")
+                return connection;
+        } catch (const exceptions::busy&) {
+            throw;
+        } catch (const sqlite_exception&) {
+            failure = std::current_exception();
+        }
+        if (canHaveLog(file)) {
+            if (failure)
+                std::rethrow_exception(failure);
+            connection.execute("PRAGMA journal_mode = WAL;");
+            return connection;
+        }
+    }
+    // A log that came from another disk is readable, and can be ended, while nobody else reads.
+    openDatabase(file).execute("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = DELETE;");
+    return openDatabase(file);
+}
+
+}  // namespace
+
+Connection openSharedDatabase(const std::filesystem::path& file) {
     // SQLite doesn't wait by itself where several connections switch a new file at once.
     constexpr std::chrono::milliseconds pause{10};
-    for (auto waited = pause;; waited += pause) {
+    const auto end = std::chrono::steady_clock::now() + busyTime;
+    for (;;) {
         try {
-            if (queryText(connection, "PRAGMA journal_mode;") != "wal")
-                connection.execute("PRAGMA journal_mode = WAL;");
-            return;
+            return openWithJournal(file);
         } catch (const exceptions::busy&) {
-            if (waited >= busyTime)
+            if (std::chrono::steady_clock::now() >= end)
                 throw;
             std::this_thread::sleep_for(pause);
         }

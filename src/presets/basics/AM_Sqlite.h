@@ -88,6 +88,9 @@ private:
 
 // Creates a missing file. A statement waits up to two seconds for the writers of other connections.
 Connection openDatabase(const std::filesystem::path& file);
+// The same; and from now on, readers of the file go on while another connection writes, unless the
+// disk lacks the shared memory for that.
+Connection openSharedDatabase(const std::filesystem::path& file);
 
 // A prepared statement, for one thread. The connection keeps it for the next one with its text.
 class Statement {
@@ -189,9 +192,6 @@ std::int64_t queryInt64(const Connection& connection, std::string_view text);
 
 // Throws unless the file is a database whose pages are all sound.
 void checkIntegrity(const Connection& connection);
-
-// Lets readers go on while another connection writes. The mode stays with the file.
-void useWriteAheadLog(const Connection& connection);
 
 // For texts within a quoted literal, and for those that must match themselves in a GLOB pattern.
 std::string escapeQuotes(std::string_view text);

@@ -49,7 +49,7 @@ std::string buildFolderPresetsCountQuery(std::string_view extraCondition, bool s
 }
 
 std::string buildDuplicateNamesQuery(const FolderLimit& folder) {
-    return PresetSelection(true, folder).withDuplicateName().listByName();
+    return PresetSelection(true, folder).withDuplicateName().list();
 }
 
 std::string buildDuplicateNamesCountQuery(const FolderLimit& folder) {
@@ -112,10 +112,6 @@ std::string PresetSelection::conditions() const {
 std::string PresetSelection::list() const {
     return fmt::format("SELECT p.presetID, p.name, p.path, p.format, m.tagID FROM {} WHERE {}",
                        presetsWithMarks(), conditions());
-}
-
-std::string PresetSelection::listByName() const {
-    return list() + " ORDER BY p.name COLLATE NOCASE";
 }
 
 std::string PresetSelection::countPresets() const {

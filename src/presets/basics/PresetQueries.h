@@ -50,7 +50,6 @@ public:
     PresetSelection& withDuplicateName();
 
     std::string list() const;
-    std::string listByName() const;
     std::string countPresets() const;
     // As many as the list has rows: a preset with two marks counts twice.
     std::string countRows() const;

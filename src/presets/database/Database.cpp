@@ -10,20 +10,25 @@ namespace AM_Presets {
 
 namespace {
 
-AM_Sqlite::Connection openPresetDatabase(const std::filesystem::path& file) {
-    const AM_Sqlite::Connection connection = AM_Sqlite::openDatabase(file);
+enum class Opening { first, another };
+
+AM_Sqlite::Connection openPresetDatabase(const std::filesystem::path& file, Opening opening) {
+    const bool isFirst = opening == Opening::first && file != AM_Sqlite::inMemory;
+    if (isFirst && !AM_FileLock(file.native() + ".try.lock").isPossible())
+        throw DiskWithoutLocks("the disk has no file locks");
+    const AM_Sqlite::Connection connection =
+        isFirst ? AM_Sqlite::openSharedDatabase(file) : AM_Sqlite::openDatabase(file);
     if (connection.isReadOnly())
         throw AM_Sqlite::exceptions::readonly("the file is write-protected");
     connection.execute("PRAGMA foreign_keys=OFF; PRAGMA synchronous=3;");
     // Up to 16 MB: the rows of a large library stay in memory from one listing to the next.
     connection.execute("PRAGMA cache_size=-16384;");
-    useWriteAheadLog(connection);
     return connection;
 }
 
 AM_Sqlite::Connection openSoundPresetDatabase(const std::filesystem::path& file) {
     try {
-        const AM_Sqlite::Connection connection = openPresetDatabase(file);
+        const AM_Sqlite::Connection connection = openPresetDatabase(file, Opening::first);
         checkIntegrity(connection);
         return connection;
     } catch (const AM_Sqlite::sqlite_exception& error) {
@@ -46,7 +51,7 @@ Database::~Database() {
 
 // With a connection of its own, a scan never holds up a reader nor shows it half of its rows.
 AM_Sqlite::Connection Database::connect() const {
-    return isInMemory() ? connection_ : openPresetDatabase(file_);
+    return isInMemory() ? connection_ : openPresetDatabase(file_, Opening::another);
 }
 
 void Database::addRootFolder(const DbPath& name, const Path& folder) {

@@ -39,6 +39,10 @@ struct FavouritesImportResult {
     std::optional<std::string> error;  // then nothing was changed
 };
 
+struct DiskWithoutLocks : AM_Sqlite::sqlite_exception {
+    using sqlite_exception::sqlite_exception;
+};
+
 // One object for each database file serves all editors of a process; other processes may have the
 // file open too. Main thread, except where it says otherwise.
 //
@@ -51,7 +55,8 @@ public:
     using Delegate = DatabaseUpdatesDelegate;
     using PresetRecords = std::vector<PresetListItem::Data>;
 
-    // Throws when the file is damaged or can't be written; AM_Sqlite::inMemory then serves.
+    // Throws when the file is damaged or can't be written, and DiskWithoutLocks;
+    // AM_Sqlite::inMemory then serves.
     explicit Database(const Path& file);
     ~Database() override;
 

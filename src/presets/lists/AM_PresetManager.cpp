@@ -7,6 +7,7 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewPaths.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "Platform/AM_Platform.h"
 #include "presets/folders/PresetFavouriteFolders.h"
 #include "presets/folders/PresetMetaFolders.h"
 #include "presets/folders/PresetSearchFolders.h"
@@ -127,6 +128,32 @@ void renameLegacyDatabase(const std::filesystem::path& file) {
         PresetFiles::moveItem(legacy, file);
 }
 
+// The user may have no other disk, so that one isn't mentioned again.
+void tellOpeningFailed(const ModulePresetList& list, const std::filesystem::path& file,
+                       const std::exception& error) {
+    constexpr std::string_view title = "Preset Database not accessible";
+    if (!dynamic_cast<const AM_Presets::DiskWithoutLocks*>(&error)) {
+        list.prompts().tellError(
+            title, list.prompts().text(
+                       "Please fix permission, then restart. Path: '{path}' Error: '{message}'",
+                       {{"path", file.native()}, {"message", error.what()}}));
+        return;
+    }
+    const std::string folder = file.parent_path();  // that of all editions
+    const ProductNames names = list.getProductNames();
+    const std::string setting = fmt::format("{}/{}/DiskWithoutLocks", names.maker, names.product);
+    constexpr auto scope = AM_Platform::SettingScope::user;
+    if (AM_Platform::readSetting(scope, setting) == folder)
+        return;
+    AM_Platform::writeSetting(scope, setting, folder);
+    list.prompts().tellError(
+        title,
+        list.prompts().text("The disk of '{path}' has no file locks. Favourites and searches "
+                            "will be lost when your music program ends, unless you move the "
+                            "data folder to another disk.",
+                            {{"path", folder}}));
+}
+
 }  // namespace
 
 AM_PresetManager& getPresetManager() {
@@ -197,11 +224,7 @@ std::shared_ptr<AM_Presets::Database> AM_PresetManager::getOrCreateDatabase(
             "ERROR: Preset Database not accessible at {}, {}. Changes to presets might not be "
             "saved.",
             file, error.what());
-        list.prompts().tellError(
-            "Preset Database not accessible",
-            list.prompts().text(
-                "Please fix permission, then restart. Path: '{path}' Error: '{message}'",
-                {{"path", file.native()}, {"message", error.what()}}));
+        tellOpeningFailed(list, file, error);
         database = std::make_shared<AM_Presets::Database>(AM_Sqlite::inMemory);
         startDatabase(*database, list, scripts);
     }

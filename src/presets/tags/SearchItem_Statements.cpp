@@ -70,7 +70,7 @@ std::string SearchItem::buildCountQuery(const AM_Tags::Description& description,
 std::string SearchItem::buildListQuery(const AM_Tags::Description& description,
                                        std::optional<TagID> extraTag, const FolderLimit& folder,
                                        bool includeJunk) const {
-    return selectMatches(*this, description, extraTag, folder, includeJunk).listByName();
+    return selectMatches(*this, description, extraTag, folder, includeJunk).list();
 }
 
 }  // namespace AM_Presets

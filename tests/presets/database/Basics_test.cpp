@@ -61,6 +61,31 @@ TEST(Sqlite, ThrowsTheClassOfTheResultCode) {
     EXPECT_THROW(AM_Sqlite::openDatabase("/no/such/folder/file"), AM_Sqlite::exceptions::cantopen);
 }
 
+TEST(Sqlite, KnowsTheLettersOfEveryAlphabet) {
+    const AM_Sqlite::Connection connection = AM_Sqlite::openDatabase(AM_Sqlite::inMemory);
+    connection.execute(
+        "CREATE TABLE t(name TEXT); INSERT INTO t VALUES"
+        "('Zoo'), ('übung'), ('Uhr'), ('Pad 10'), ('Pad 9'), ('éa'), ('Ear'), ('яма'), ('Юла');");
+    AM_Sqlite::Statement rows(connection, "SELECT name FROM t ORDER BY name COLLATE NOCASE;");
+    std::string names;
+    while (rows.step())
+        names += rows.columnText(0) + '|';
+    EXPECT_EQ(names, "éa|Ear|Pad 9|Pad 10|übung|Uhr|Zoo|Юла|яма|");
+    const auto count = [&](std::string_view name) {
+        return AM_Sqlite::Statement(connection,
+                                    "SELECT COUNT(*) FROM t WHERE name=? COLLATE NOCASE;")
+            .with(name)
+            .nextInt64();
+    };
+    for (const char* same : {"ÜBUNG", "ЯМА", "pad 9"})
+        EXPECT_EQ(count(same), 1) << same;
+    for (const char* other : {"ubung", "Pad 09", "Zoo "})
+        EXPECT_EQ(count(other), 0) << other;
+    // Old disks have names in other encodings.
+    EXPECT_EQ(queryInt64(connection, "SELECT 'Zoo' LIKE CAST(x'FC' AS TEXT);"), 0);
+    EXPECT_EQ(queryInt64(connection, "SELECT CAST(x'5AFC' AS TEXT) LIKE '%z';"), 0);
+}
+
 TEST(Sqlite, StatementsOfTheSameTextShareNeitherRowsNorValues) {
     const AM_Sqlite::Connection connection = AM_Sqlite::openDatabase(AM_Sqlite::inMemory);
     const auto make = [&] { return AM_Sqlite::Statement(connection, "SELECT ?;"); };

@@ -1,6 +1,9 @@
 // Favourites and junk: through scans, upgrades and absent disks, and to and from files.
 #include "LibraryTest.h"
 
+#include <sqlite3.h>
+#include <sys/mman.h>
+
 namespace Marks_test {
 
 using namespace AM_Presets;
@@ -52,6 +55,47 @@ TEST_F(Marks, OfADeletedPresetDoNotFallOnTheNextOneOfItsName) {
     writeText(deleted, text);
     reopen(true);
     EXPECT_EQ(rows(), (Texts{"/Local/A.qpf=0", "/User/Bass/B.fxp=8", "/User/Bass/B.qpf"}));
+}
+
+// A disk on which programs can't share memory, such as some network drives. SQLite lets its calls
+// be replaced.
+struct DiskWithoutSharedMemory {
+    DiskWithoutSharedMemory() {
+        replaceMapping(reinterpret_cast<sqlite3_syscall_ptr>(
+            +[](void*, size_t, int, int, int, off_t) -> void* {
+                errno = ENODEV;
+                return MAP_FAILED;
+            }));
+    }
+    ~DiskWithoutSharedMemory() { replaceMapping(nullptr); }
+
+    static void replaceMapping(sqlite3_syscall_ptr function) {
+        sqlite3_vfs* const system = sqlite3_vfs_find(nullptr);
+        EXPECT_EQ(system->xSetSystemCall(system, "mmap", function), SQLITE_OK);
+    }
+};
+
+TEST_F(Marks, StayOnADiskWithoutSharedMemoryAndWhenTheyCameThereFromAnother) {
+    for (const bool isMoved : {true, false}) {
+        std::filesystem::remove(library.databaseFile());
+        if (isMoved)
+            markAll();
+        database.reset();
+        const DiskWithoutSharedMemory disk;
+        if (!isMoved)
+            markAll();
+        for (int start = 0; start < 2; ++start) {
+            reopen();
+            EXPECT_EQ(rows(), marked) << isMoved << start;
+            rescan();
+            EXPECT_EQ(AM_Presets::Database(library.databaseFile())
+                          .queryCount("SELECT COUNT(*) FROM presets;"),
+                      3u);
+        }
+        database.reset();
+    }
+    reopen();
+    EXPECT_EQ(rows(), marked);
 }
 
 TEST_F(Marks, SurviveAnUpgradeWhoseScanIsCutShort) {

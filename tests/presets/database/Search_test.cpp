@@ -28,13 +28,15 @@ TEST_F(Searches, ListTheRightPresets) {
     library.add("User/Warm Sub.qpf",
                 {.author = "Joe", .categories = "Bass:Sub", .character = "Dark"});
     library.add("User/Cafe\xcc\x81.qpf");
+    library.add("User/Übung.qpf", {.author = "Ωmega"});
+    library.add("User/日本語.qpf");
     library.add("User/Warm Junk.qpf", {.categories = "Pad:Pad"});
     reopen();
     database->setTagInGroup(idOf("User/Warm Junk.qpf"), junkMark);
     database->setTagInGroup(idOf("User/Ice.qpf"), 2);
 
     const Texts all = found("");
-    EXPECT_EQ(all.size(), 5u);
+    EXPECT_EQ(all.size(), 7u);
     const std::pair<const char*, Texts> cases[] = {{"warm #Pad", {"Glow", "Warm Bed"}},
                                                    {"#pad:any #Dark", {"Glow"}},
                                                    {"#Strings #tag=Bass", {"Glow", "Warm Sub"}},
@@ -50,7 +52,10 @@ TEST_F(Searches, ListTheRightPresets) {
                                                    {"author=\"J*\"", {"Glow", "Warm Sub"}},
                                                    {"size:10 50%", {"Ice"}},
                                                    {"5_%", {}},
-                                                   {"Café", {"Cafe\xcc\x81"}},
+                                                   {"CAFÉ", {"Cafe\xcc\x81"}},
+                                                   {"übung", {"Übung"}},
+                                                   {"author=ω*A", {"Übung"}},
+                                                   {"本", {"日本語"}},
                                                    {"\"warm b\"", {"Warm Bed"}},
                                                    {"warm NOT (bed OR sub)", {"Glow"}},
                                                    {"(ice OR sub) warm", {"Warm Sub"}},

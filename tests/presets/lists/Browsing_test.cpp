@@ -12,6 +12,20 @@
 #include "presets/lists/PresetTagging.h"
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
+#include "support/Child.h"
+
+#include <sys/file.h>
+#include <sys/syscall.h>
+
+namespace {
+bool diskHasLocks = true;
+}
+
+// In place of the system's.
+extern "C" int flock(int descriptor, int operation) noexcept {
+    errno = ENOLCK;
+    return diskHasLocks ? static_cast<int>(::syscall(SYS_flock, descriptor, operation)) : -1;
+}
 
 namespace Browsing_test {
 
@@ -198,6 +212,16 @@ TEST_F(Browsing, DamagedDatabaseIsToldAndThePresetsAreStillListed) {
     EXPECT_EQ(boxes(), Texts{"Preset Database not accessible"});
     EXPECT_EQ(in("Local/Bass"), (Texts{"Deep", "Wire"}));
     countAll();
+}
+
+TEST_F(Browsing, DiskWithoutFileLocksIsToldOfAtTheFirstStartOnly) {
+    const auto countBoxes = [this](Child& self) {
+        diskHasLocks = false;
+        open();
+        self.send(in("Local/Bass").size() == 2 ? static_cast<char>('0' + boxes().size()) : '?');
+    };
+    for (const char boxes : {'1', '0'})
+        EXPECT_EQ(Child(countBoxes).receive(), boxes);
 }
 
 TEST_F(Browsing, DataFolderThatComesBackFindsItsPlaceFreeAndItsMarksKept) {
