@@ -193,10 +193,13 @@ TEST_P(FirstSteps, LightsGoOutWhenTheHostStops) {
     rig.render(0.3);
     EXPECT_TRUE(isKeyDown());
     EXPECT_GT(rig.get("PCore:outPeak"), silence);
+    const float sourcesInUse = rig.get("PCore:ModU1");
+    ASSERT_NE(sourcesInUse, rig.parameter("PCore:ModU1").minValue);
     for (int i = 0; i < 25; ++i)
         rig.player().engine.renderWatchdog();
     EXPECT_FALSE(isKeyDown());
     EXPECT_EQ(rig.get("PCore:outPeak"), silence);
+    EXPECT_EQ(rig.get("PCore:ModU1"), sourcesInUse);
     rig.render(0.1);
     EXPECT_TRUE(isKeyDown());
     EXPECT_GT(rig.get("PCore:outPeak"), silence);

@@ -7,6 +7,7 @@
 #include "AudioModulesFrame/values/AM_IParameterProvider.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -319,6 +320,7 @@ private:
     void followLoads();
     void addReplacementToHistory();
     void followParameter(int index);
+    bool loadAndShow(const std::function<bool()>& load);
     void showLoadedState();
     void touchSelectPage(int index, const AM_PortValue& value);
     const ModuleInfo* markModule(const ModuleInfo* module, bool isInUse);

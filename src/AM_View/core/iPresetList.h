@@ -56,6 +56,8 @@ public:
     virtual void setCurrentPresetName(const PresetPlace& preset) = 0;
     // Any thread: it becomes the current one on the next tick.
     virtual void setPendingName(PresetPlace preset) = 0;
+    // The editor is about to load a state, perhaps that of another module.
+    virtual void stateLoads() = 0;
     // A state has been loaded, which may have replaced what the current preset had brought.
     virtual void stateLoaded() = 0;
     // The parameter that receives what a list of tunings loads.

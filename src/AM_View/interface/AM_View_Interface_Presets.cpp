@@ -115,16 +115,18 @@ std::string AM_View_Interface::getModuleStateInfo(std::string_view listName) {
 
 bool AM_View_Interface::setModuleStateInfo(std::string_view state, std::string_view listName) {
     const std::optional<uint32_t> moduleId = findModuleOfList(listName);
-    if (!moduleId || !loadState(state, *moduleId))
-        return false;
-    // The caller knows the preset's name better than the state does.
-    if (isLive())
-        showLoadedState();
-    return true;
+    return moduleId && loadAndShow([&] { return loadState(state, *moduleId); });
 }
 
 bool AM_View_Interface::undoEdit(std::string_view state) {
-    if (!restoreState(state))
+    return loadAndShow([&] { return restoreState(state); });
+}
+
+// The caller knows the preset's name better than the state does.
+bool AM_View_Interface::loadAndShow(const std::function<bool()>& load) {
+    for (const std::unique_ptr<iPresetList>& list : presetLists_)
+        list->stateLoads();
+    if (!load())
         return false;
     if (isLive())
         showLoadedState();

@@ -133,10 +133,13 @@ bool handleOpenListKey(AM_ViewMan& viewMan, char32_t key, unsigned modifiers) {
             module = selector->getModuleName();
         }
     });
+    // Unless the folders beside it or a knob have been clicked since.
     const AM_ViewControl* active = viewMan.focus().getActiveControl();
-    const bool isBesideList = active && active != list && active->isVisible() && pane &&
-                              active->isInside(*pane);  // such as the folders
-    if (!list || isBesideList)
+    const AM_Port* port = active ? active->getPort(0) : nullptr;
+    const bool isElsewhere =
+        active && active != list && active->isVisible() && pane &&
+        (active->isInside(*pane) || (port && port->isBoundTo(PortKind::typeable)));
+    if (!list || isElsewhere)
         return false;
     if (!isArrow)
         return module != mainPresetListName && closeFloatingPane(viewMan);
@@ -163,14 +166,17 @@ bool AM_ViewKeys::handleKeyEvent(char32_t key, unsigned modifiers) {
     return viewMan_.pointer().handleKey(modifiers, [&] {
         if (handleUndoKey(viewMan_.history(), key, modifiers))
             return true;
-        // A list tells Home from '$'; other controls don't.
         const bool isEditing = viewMan_.getProcessDescription().guiEditor;
         const AM_ControlRef<> active = viewMan_.focus().getActiveControl();
         auto* list = dynamic_cast<iKeyList*>(active.get());
         if (list && !isEditing && active->isVisible() && list->handleListKey(key, modifiers))
             return true;
         const auto code = static_cast<char32_t>(AM_Key::toControlCode(key, modifiers));
-        return code != 0 && (isEditing ? edit(code, modifiers) : play(code, modifiers));
+        if (isEditing)
+            return code != 0 && edit(code, modifiers);
+        // Controls would take Home for '$' and Ctrl-M for Enter: what only has such a code is the
+        // host's.
+        return code == key && play(code, modifiers);
     });
 }
 

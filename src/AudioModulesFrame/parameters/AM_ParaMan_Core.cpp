@@ -24,8 +24,8 @@ constexpr ParamInfo axes[] = {
 static_assert(std::size(axes) == AM_XYPads::maxAxes);
 
 constexpr ParamInfo usageMeters[] = {
-    {"ModU1", "Mod usage1", meter, 1, 2, 1},
-    {"ModU2", "Mod usage2", meter, 1, 2, 1},
+    ParamInfo{"ModU1", "Mod usage1", meter, 1, 2, 1}.withHostFlags(ParamHostFlag::outlastsSound),
+    ParamInfo{"ModU2", "Mod usage2", meter, 1, 2, 1}.withHostFlags(ParamHostFlag::outlastsSound),
 };
 
 // What an XY slot and a matrix slot consist of, in the order of their parameters.

@@ -94,15 +94,13 @@ bool PresetFileFolder::canRemove() const {
     return getDepth() > 1 && exists();
 }
 
-// Undo doesn't bring a folder back, and nobody else has a copy of the factory's.
 void PresetFileFolder::remove() {
     ModulePresetList& list = list_;
     const PresetPrompts& prompts = list.prompts();
     const DbPath place = getDBPath();
     if (place.isWithin(DbPath(AM_Presets::localRootName)) &&
-        prompts.ask(prompts.text("Move '{folderName}' to the trash?", {{"folderName", getLabel()}}),
-                    prompts.text("These are factory presets. Undo doesn't bring them back."),
-                    {"Cancel", "Move to Trash"}) != "Move to Trash")
+        !prompts.confirmTrashingFactory(
+            prompts.text("Move '{folderName}' to the trash?", {{"folderName", getLabel()}})))
         return;
     // The tree may have been rebuilt meanwhile, without this folder.
     if (PresetFileFolder* folder = list.tree().findFileFolder(place))

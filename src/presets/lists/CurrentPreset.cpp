@@ -262,11 +262,18 @@ std::string CurrentPreset::readModuleState() const {
     return viewInterface().getModuleStateInfo(list_.getModuleName());
 }
 
+void CurrentPreset::noteStateBeforeLoad() {
+    if (loaded_)
+        stateBeforeLoad_ = readModuleState();
+}
+
 void CurrentPreset::followLoadedState() {
+    const std::optional<std::string> before = std::exchange(stateBeforeLoad_, {});
     if (!loaded_)
         return;
-    const bool isInForce = readModuleState() == loaded_->state;
-    if (isInForce == current_.isKnown)
+    const std::string state = readModuleState();
+    const bool isInForce = state == loaded_->state;
+    if (state == before || isInForce == current_.isKnown)
         return;
     current_ = isInForce ? loaded_->preset : Identity();
     list_.shown().selectCurrentPreset();

@@ -58,8 +58,9 @@ public:
     void setLocated() { isCurrentLocated_ = true; }
     void sendCurrentPresetToAudioMan(const DbPath& folder);
     void notifyCurrentPreset(bool wasLoaded);
-    // The preset of a module or a tuning counts as long as loads leave it alone, and again once
-    // undo or redo has brought it back.
+    // The preset of a module or a tuning counts as long as loads leave it alone, though the user
+    // may have turned its knobs, and again once undo or redo has brought it back.
+    void noteStateBeforeLoad();
     void followLoadedState();
     void followMovedPreset(const Path& from, const Path& to);
     // Where others have moved its file.
@@ -85,6 +86,7 @@ private:
     Identity current_;
     std::optional<RestorePoint> restorePoint_;
     std::optional<RestorePoint> loaded_;  // the latest, for a module or a tuning
+    std::optional<std::string> stateBeforeLoad_;
     std::optional<uint32_t> nameParameter_;
     bool hasBeenNamed_ = false;
     bool isCurrentLocated_ = true;   // false: a scan may yet find it

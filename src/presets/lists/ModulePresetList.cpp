@@ -204,6 +204,10 @@ void ModulePresetList::setPendingName(PresetPlace preset) {
     current().setPendingName(std::move(preset));
 }
 
+void ModulePresetList::stateLoads() {
+    current().noteStateBeforeLoad();
+}
+
 void ModulePresetList::stateLoaded() {
     current().followLoadedState();
 }

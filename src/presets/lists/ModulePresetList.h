@@ -95,6 +95,7 @@ private:
     PresetPlace getCurrentPlace() const override;
     void setCurrentPresetName(const PresetPlace& preset) override;
     void setPendingName(PresetPlace preset) override;
+    void stateLoads() override;
     void stateLoaded() override;
     void setTuningParameter(uint32_t parameterId) override;
     void selectNextPreset() override;

@@ -62,3 +62,8 @@ std::string PresetPrompts::ask(const std::string& title, const std::string& mess
         AM_Dialog::showMessageBox(&viewMan_.prompts().getLocale(), title, message, buttons));
     return pressed < buttons.size() ? buttons[pressed] : std::string();
 }
+
+bool PresetPrompts::confirmTrashingFactory(const std::string& title) const {
+    return ask(title, text("These are factory presets. Undo doesn't bring them back."),
+               {"Cancel", "Move to Trash"}) == "Move to Trash";
+}

@@ -29,6 +29,8 @@ public:
     // is a key of the locale; empty when there is no answer.
     std::string ask(const std::string& title, const std::string& message,
                     const std::vector<std::string>& buttons) const;
+    // Undo doesn't bring files back, and nobody else has a copy of the factory's.
+    bool confirmTrashingFactory(const std::string& title) const;
 
 private:
     AM_ViewMan& viewMan_;

@@ -31,6 +31,7 @@ struct SteppedList : iPresetList {
     PresetPlace getCurrentPlace() const override { return {}; }
     void setCurrentPresetName(const PresetPlace&) override {}
     void setPendingName(PresetPlace) override {}
+    void stateLoads() override {}
     void stateLoaded() override {}
     void setTuningParameter(uint32_t) override {}
     void selectNextPreset() override { ++position; }

@@ -20,6 +20,10 @@ TEST(ViewManKeys, WithoutKeyControlTheHostKeepsItsKeys) {
     rig.viewMan().options().setKeyControlEnabled(true);
     EXPECT_FALSE(rig.key(' '));
     rig.type("42\n");
+    for (const char32_t key : {AM_Key::insert, AM_Key::forwardDelete, AM_Key::f1})
+        EXPECT_FALSE(rig.key(key)) << static_cast<int>(key);
+    for (const char32_t shortcut : {U'm', U'h'})
+        EXPECT_FALSE(rig.key(shortcut, AM_Modifier::control)) << static_cast<char>(shortcut);
     EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 42);
     rig.press("Left");
     EXPECT_FALSE(rig.key('+'));

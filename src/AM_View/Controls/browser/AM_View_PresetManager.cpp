@@ -295,7 +295,8 @@ void AM_View_PresetManager::toggleFolder(PresetFolder& folder) {
 
 void AM_View_PresetManager::mouseDoubleClick(vec2 point, unsigned) {
     const Row row = rowAtPoint(point);
-    if (!row.folder || point.x < row.left || point.x >= getBounds().x + getRowWidth())
+    if (isPressIgnored() || !row.folder || point.x < row.left ||
+        point.x >= getBounds().x + getRowWidth())
         return;
     if (point.x < row.left + iconDistance_)
         toggleFolder(*row.folder);

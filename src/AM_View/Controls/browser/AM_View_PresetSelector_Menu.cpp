@@ -11,6 +11,7 @@
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
+#include "presets/basics/BrowserVocabulary.h"
 #include "presets/basics/PresetMessages.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -234,9 +235,23 @@ void AM_View_PresetSelector::renameSelected(const ModulePresetList& list) {
         openRenameDialog(list, selected.front()->data());
 }
 
+// Unlike the menu's item, the key may have been meant for the host.
 void AM_View_PresetSelector::trashSelected(ModulePresetList& list) {
-    if (isLibraryIdle(list))
-        trashPresets(list, list.shown().getSelection());
+    if (!isLibraryIdle(list))
+        return;
+    const ModulePresetList::Paths files = list.shown().getSelection();
+    const auto isFactory = [&](const Path& file) {
+        const PresetFileFolder* folder = list.tree().findFileFolder(file.parent_path());
+        return folder &&
+               folder->getDBPath().isWithin(AM_Presets::DbPath(AM_Presets::localRootName));
+    };
+    const std::string title =
+        files.size() == 1 ? list.prompts().text("Move '{folderName}' to the trash?",
+                                                {{"folderName", files.front().stem().native()}})
+                          : list.prompts().text("Move {count} presets to the trash?",
+                                                {{"count", std::to_string(files.size())}});
+    if (std::ranges::none_of(files, isFactory) || list.prompts().confirmTrashingFactory(title))
+        trashPresets(list, files);
 }
 
 void AM_View_PresetSelector::showInOwnFolder(ModulePresetList& list) {

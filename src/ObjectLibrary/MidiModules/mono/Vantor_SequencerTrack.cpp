@@ -65,7 +65,8 @@ std::vector<ParamInfo> createParameters() {
     const ParamInfo others[] = {
         ParamInfo{"TrsRoot", "Transpose Root Note", integer, 36, 60, 48, 0, rootNames}
             .withHostFlags(noScripts),
-        {"CStep", "Current Step Meter", meter, 0, maxSteps - 1, 0},
+        ParamInfo{"CStep", "Current Step Meter", meter, 0, maxSteps - 1, 0}.withHostFlags(
+            ParamHostFlag::outlastsSound),
         ParamInfo{"RotateL", "Rotate Left", integer, 0, 1, 0, button, rotateLeftNames}
             .withHostFlags(noScripts),
         ParamInfo{"RotateR", "Rotate Right", integer, 0, 1, 0, button, rotateRightNames}

@@ -39,6 +39,9 @@ TEST_F(Selector, KeysLoadNothingWhileThePageIsShut) {
     rig.click("Browse presets");
     EXPECT_TRUE(rig.key(AM_Key::up));
     EXPECT_EQ(sound(), 10);
+    rig.click("MIDI:Glide");  // in the bottom strip
+    rig.key(AM_Key::down);
+    EXPECT_EQ(sound(), 10);
 }
 
 TEST_F(Selector, AfterAClickItsKeysAreItsOwn) {
@@ -68,6 +71,13 @@ TEST_F(Selector, AfterAClickItsKeysAreItsOwn) {
     EXPECT_EQ(rows().size(), 39u);
     EXPECT_TRUE(rig.key('a', AM_Modifier::control));
     EXPECT_EQ(selected().size(), 39u);
+
+    // Nobody else has a copy of the factory's.
+    rig.click(folderRow("Local/Bass"));
+    rig.click(row("Wire"));
+    rig.user().press("Cancel");
+    EXPECT_TRUE(rig.key(AM_Key::forwardDelete));
+    EXPECT_THAT(rows(), Contains("Wire"));
 }
 
 TEST_F(Selector, TheKeySwitchGivesTheBrowserItsKeys) {
