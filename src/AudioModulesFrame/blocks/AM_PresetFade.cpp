@@ -65,7 +65,8 @@ bool AM_PresetFade::beginFadeIn() {
     return getStage() == loaded && state_.compare_exchange_strong(word, pack({0.0f, fadeIn}));
 }
 
-void AM_PresetFade::process(float* const* outputs, int channels, int samples) {
+void AM_PresetFade::process(float* const* outputs, int channels, int samples,
+                            std::bitset<maximumChannels> voltages) {
     if (samples <= 0)
         return;
     channels = std::min(channels, maximumChannels);
@@ -85,7 +86,7 @@ void AM_PresetFade::process(float* const* outputs, int channels, int samples) {
                        ? stepAfterCut
                        : std::min((1.0f - before.gain) / static_cast<float>(samples), steepestStep);
         }
-        after.gain = fade(outputs, channels, samples, before.gain, step);
+        after.gain = fade(outputs, channels, samples, before, step, voltages);
         risesFast_ = risesFast_ && after.gain < 1.0f;
     }
     rememberLastSamples(outputs, channels, samples);
@@ -94,15 +95,21 @@ void AM_PresetFade::process(float* const* outputs, int channels, int samples) {
     state_.compare_exchange_strong(word, pack(after));
 }
 
-float AM_PresetFade::fade(float* const* outputs, int channels, int samples, float gain,
-                          float step) {
+float AM_PresetFade::fade(float* const* outputs, int channels, int samples, State state, float step,
+                          std::bitset<maximumChannels> voltages) {
     float reached = 0.0f;
     for (int channel = 0; channel < channels && outputs[channel]; ++channel) {
         if (isSharedWithEarlier(outputs, channel))
             continue;
         float* const output = outputs[channel];
+        if (voltages[static_cast<size_t>(channel)]) {
+            reached = std::min(state.gain + step * static_cast<float>(samples), 1.0f);
+            if (state.stage != fadeIn)
+                std::fill_n(output, samples, last_[channel]);
+            continue;
+        }
         float held = held_[channel];
-        reached = gain;
+        reached = state.gain;
         for (int i = 0; i < samples; ++i) {
             reached = std::min(reached + step, 1.0f);
             held *= holdDecay;

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <atomic>
+#include <bitset>
 #include <cstdint>
 
 // The loading thread says when a load begins and ends; everything else runs on the audio thread.
@@ -34,7 +35,10 @@ public:
     // The block's notes then sound, while the gain rises.
     bool beginFadeIn();
     // At its end: applies the fade to the host's channels, which end at the first null pointer.
-    void process(float* const* outputs, int channels, int samples);
+    // Control voltages don't fade, but stay as they are until the engine runs again: a faded pitch
+    // is another pitch.
+    void process(float* const* outputs, int channels, int samples,
+                 std::bitset<maximumChannels> voltages = {});
 
 private:
     struct State {
@@ -44,7 +48,8 @@ private:
     static uint64_t pack(State state);
     static State unpack(uint64_t word);
 
-    float fade(float* const* outputs, int channels, int samples, float gain, float step);
+    float fade(float* const* outputs, int channels, int samples, State state, float step,
+               std::bitset<maximumChannels> voltages);
     void rememberLastSamples(float* const* outputs, int channels, int samples);
     void clearSamples();
 

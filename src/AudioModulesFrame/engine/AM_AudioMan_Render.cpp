@@ -105,7 +105,8 @@ void AM_AudioMan::fadeOutputs(int32_t end) {
     std::array<float*, AM_MAX_HOST_CHANNELS> outputs;
     std::transform(std::begin(globals_->outputs), std::end(globals_->outputs), outputs.begin(),
                    [this](float* output) { return output ? output + numFaded_ : nullptr; });
-    presetFade_.process(outputs.data(), getNumHostChannels(), end - numFaded_);
+    presetFade_.process(outputs.data(), getNumHostChannels(), end - numFaded_,
+                        channels_.voltageOutputs);
     numFaded_ = end;
 }
 

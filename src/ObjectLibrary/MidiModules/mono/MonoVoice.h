@@ -30,8 +30,6 @@ public:
         isOpen_ = false;
         hasNote_ = isFresh_ = false;
     }
-    // The next pitch is there at once, without a glide.
-    void forgetPitch() { hasPitch_ = false; }
     // Of the notes to come, 0 to 1.
     void setVelocity(float velocity) { nextVelocity_ = velocity; }
 

@@ -181,6 +181,7 @@ void Vantor_MIDI::initialize() {
     };
     pitchWheelLane_ = findLane("PitchWheel", "PitchW");
     modWheelLane_ = findLane("ModWheel", "ModWhl");
+    ampEnvelopeLane_ = getOwner()->findModSource("Amp Envelope");
     keyboardClockID_ = getOwner()->getModuleIndex("KCLK");
     if (const ParamInfo* input = getOwner()->findParameter("In", "Pitch"))
         pitchInput_ = input->ParamID;
@@ -191,7 +192,7 @@ void Vantor_MIDI::reset() {
     lastNoteOffset_ = 0;
     voice_ = MonoVoice();
     hasKeyToRepeat_ = false;
-    isGateInputOpen_ = false;
+    isGateInputOpen_ = countsFromFirstKey_ = false;
     pressure_ = pressureTarget_ = 0.0f;
     modWheelLower_ = {getParameterMemory()[modWheelLowerLimit]};
     modWheelUpper_ = {getParameterMemory()[modWheelUpperLimit]};
@@ -227,7 +228,10 @@ void Vantor_MIDI::process(uint32_t first, uint32_t count, circuitModule& record,
     screen_.pitchWheelReading = 100.0f * lanes.pitchWheel[start];
 
     followSwitches();
-    if (isOn(droneMode))
+    // The envelope comes later in each chunk, so this is what it was in the one before.
+    constexpr float inaudible = 1e-4f;
+    const float level = globals.lane(ampEnvelopeLane_)[start + numValues - 1];
+    if (isOn(droneMode) || level < inaudible || !hasOutsidePitch())
         releasePitch();
     voice_.prepare(record.value(glide), record.value(glideSaturation), globals);
     // The limits go a quarter of their way in each call, which takes the clicks out of them.
@@ -262,7 +266,8 @@ void Vantor_MIDI::writeValues(uint32_t index, const Lanes& lanes, const circuitM
     const float wheel = lanes.pitchWheel[index];
     const float bend =
         wheel * getPitchWheelRange(record.integer(wheel > 0.0f ? bendRangeUp : bendRangeDown));
-    const float pitch = voice_.pitch + record.value(masterTune) + octave;
+    const float key = countsFromFirstKey_ ? static_cast<float>(tune(firstKey)) : voice_.pitch;
+    const float pitch = key + record.value(masterTune) + octave;
     const float pitchInput = lanes.pitchInput[index];
     const bool isDroning = record.integer(droneMode) != 0;
     lanes.outputs[trigger][index] = voice_.trigger;
@@ -284,22 +289,23 @@ bool Vantor_MIDI::isStruckByGate(bool isOpen) {
     return isOpen && !wasOpen && (voice_.getGate() == 0.0f || isOn(triggerMode));
 }
 
+bool Vantor_MIDI::hasOutsidePitch() const {
+    return pitchInput_ >= 0 && getOwner()->getParameterValue(pitchInput_) >= 0.0f;
+}
+
 // An outside pitch counts from the key that is held. Without one it counts from the key with which
-// an instance starts, so that a project sounds the same when it is opened again.
+// an instance starts, so that a project sounds the same when it is opened again. What still sounds
+// of the last key keeps its pitch.
 void Vantor_MIDI::releasePitch() {
-    const bool isKeyInUse =
-        keyboard_.getNumKeysDown() != 0 || isSequencerPlaying() || isRepeating();
-    const bool hasOutsidePitch =
-        pitchInput_ >= 0 && getOwner()->getParameterValue(pitchInput_) >= 0.0f;
-    if (key_ == firstKey || isKeyInUse || !hasOutsidePitch)
-        return;
-    key_ = firstKey;
-    voice_.forgetPitch();
+    countsFromFirstKey_ = hasOutsidePitch() && keyboard_.getNumKeysDown() == 0 &&
+                          !isSequencerPlaying() && !isRepeating();
 }
 
 double Vantor_MIDI::findTargetPitch() const {
-    int key = key_;
-    if (isSequencerPlaying())
-        key += sequencerKey_ - sequencer_->getTransposeRoot();
+    return tune(isSequencerPlaying() ? key_ + sequencerKey_ - sequencer_->getTransposeRoot()
+                                     : key_);
+}
+
+double Vantor_MIDI::tune(int key) const {
     return tuning_ && key >= 0 ? tuning_->getTunedNote(static_cast<uint32_t>(key)) : key;
 }

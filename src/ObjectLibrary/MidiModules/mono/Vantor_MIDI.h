@@ -132,8 +132,10 @@ private:
 
     // Signals (Vantor_MIDI.cpp)
     bool isStruckByGate(bool isOpen);
+    bool hasOutsidePitch() const;
     void releasePitch();
     double findTargetPitch() const;
+    double tune(int key) const;
     void writeValues(uint32_t index, const Lanes& lanes, const circuitModule& record,
                      float pressureStep);
 
@@ -147,6 +149,7 @@ private:
     int32_t keyboardClockID_ = -1;
     int32_t pitchWheelLane_ = 0;
     int32_t modWheelLane_ = 0;
+    int32_t ampEnvelopeLane_ = 0;
     AM_ParamIndex pitchInput_;  // of the module with the host's inputs, if there is one
 
     std::array<Event, 512> events_;  // of the chunk, by their offsets
@@ -167,7 +170,8 @@ private:
     int key_ = firstKey;               // that sounds, or the note of the sequencer's step
     int sequencerKey_ = 0;             // that the pattern is transposed to at present
     int transposeKey_ = 0;             // from the next step on; 0 for none
-    bool isGateInputOpen_ = false;
+    bool isGateInputOpen_ = false;     // at the last control value
+    bool countsFromFirstKey_ = false;  // an outside pitch does, without a key
     bool hasKeyToRepeat_ = false;      // also after its release, until the host ends all notes
     bool firstStepPlayed_ = false;     // the first key's, in place of the next clock edge
     float arpeggiatorOffTime_ = 0.0f;  // seconds since it was switched off

@@ -218,6 +218,7 @@ Vantor_MIDI::Note Vantor_MIDI::choosePriorityNote() const {
 // Where the clock repeats notes, it opens the gate.
 void Vantor_MIDI::setStepNote(const Note& note) {
     key_ = note.key;
+    countsFromFirstKey_ = false;
     voice_.setVelocity(note.velocity);
     if (!isRepeating())
         voice_.openGate();

@@ -194,6 +194,7 @@ TEST(EditionSound, AnOutsideGateStrikesAPluckedSoundAtItsOwnPitch) {
     player.set("MIX", "OscB", 0.0f);
     player.set("Env2", "Sus", 0.0f);
     player.set("Env2", "Rel", 30.0f);
+    player.set("Out", "Out4", 3.0f);
     const auto strike = [&] {
         player.setInput(1, 0.5f);
         player.render(0.3);
@@ -205,6 +206,9 @@ TEST(EditionSound, AnOutsideGateStrikesAPluckedSoundAtItsOwnPitch) {
     const double pitch = findPitch(strike());
     player.play({{0.0, 0.2, 64}});
     player.render(2.0);
+    constexpr int oscillatorA = 3;
+    const auto oscillator = std::span<const float>(player.outputs[oscillatorA]).last(12000);
+    EXPECT_NEAR(Measure::cents(findPitch(oscillator), pitch), 0.0, 5.0);
     const auto again = strike();
     EXPECT_GT(Measure::rms(again), 0.005);
     EXPECT_NEAR(Measure::cents(findPitch(again), pitch), 0.0, 5.0);
@@ -240,6 +244,23 @@ TEST(EditionSound, ASecondInstancePlaysTheSameNotes) {
         EXPECT_GT(Measure::rms(hear(follower)), 0.02) << key;
         EXPECT_NEAR(Measure::cents(findPitch(hear(follower)), findPitch(hear(leader))), 0.0, 3.0)
             << key;
+    }
+}
+
+// The tail of what follows would howl.
+TEST(EditionSound, ANewSoundLeavesThePitchOutputAlone) {
+    EditionPlayer player(Edition::vantor1M);
+    const auto loadSound = [&] {
+        player.engine.setStateInfo("#cm=Out\nOut3=12\n", LoadMode::preset);
+    };
+    loadSound();
+    player.play({{0.0, 0.2, 84}});
+    player.render(0.5);
+    const float pitch = player.outputs[2].back();
+    loadSound();
+    for (int block = 0; block < 20; ++block) {
+        player.render(0.002);
+        EXPECT_NEAR(player.outputs[2].back(), pitch, 1e-4) << block;
     }
 }
 
