@@ -4,13 +4,13 @@
 #include "AM_View/drawing/AM_GlyphCache.h"
 #include "support/TestFolder.h"
 #include "support/TraceText.h"
+#include "support/WaitFor.h"
 #include "support/editor/Picture.h"
 
 #include <freetype/freetype.h>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <sys/stat.h>
-#include <thread>
 
 namespace Text_test {
 
@@ -124,14 +124,6 @@ protected:
         return width;
     }
 
-    static bool until(const std::function<bool()>& condition) {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
-        while (!condition() && std::chrono::steady_clock::now() < end) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        return condition();
-    }
-
     const std::filesystem::path file = testFolder() / "fonts.conf";
     const AM_Font vera{fontFiles[0]}, inter{fontFiles[1]};
     AM_AGG_Context context{200, 30};
@@ -139,7 +131,7 @@ protected:
 
 TEST_F(SystemFonts, HaveWhatTheFaceLacksAndABoxStandsForTheRest) {
     std::ofstream(file) << configuration;
-    ASSERT_TRUE(until([&] { return context.measureText("Жук") == widthInInter("Жук"); }));
+    ASSERT_TRUE(waitFor([&] { return context.measureText("Жук") == widthInInter("Жук"); }));
     EXPECT_EQ(context.measureText("a\u200F\uFE0F\nz"), context.measureText("az"));
 
     const float box = context.measureText("\u4E16");
@@ -172,8 +164,8 @@ TEST_F(SystemFonts, SlowOnesComeLaterAndHoldUpNobody) {
     const int revision = AM_GlyphCache::getFontRevision();
 
     std::ofstream(file) << configuration;
-    EXPECT_TRUE(until([&] { return AM_GlyphCache::getFontRevision() != revision; }));
-    EXPECT_TRUE(until([&] { return context.measureText("\u0416") == widthInInter("\u0416"); }));
+    EXPECT_TRUE(waitFor([&] { return AM_GlyphCache::getFontRevision() != revision; }));
+    EXPECT_TRUE(waitFor([&] { return context.measureText("\u0416") == widthInInter("\u0416"); }));
 }
 
 TEST(Text, DamagedFontsDrawNothingAndTraceOnce) {

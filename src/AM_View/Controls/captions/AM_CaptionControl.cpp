@@ -8,6 +8,7 @@
 #include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/drawing/AM_GlyphCache.h"
 
 namespace {
 
@@ -58,7 +59,13 @@ void AM_CaptionControl::drawGround(AM_Context& context) const {
 }
 
 std::string_view AM_CaptionControl::fitText(AM_Context& context, float width, bool cutsEnd) {
-    const Fit fit{getFont(), getFontSize(), context.getScale(), width, truncation_, cutsEnd};
+    const Fit fit{getFont(),
+                  getFontSize(),
+                  context.getScale(),
+                  width,
+                  truncation_,
+                  cutsEnd,
+                  AM_GlyphCache::getFontRevision()};
     if (std::exchange(fit_, fit) == fit)
         return fittedText_;
     useFont(context);

@@ -37,7 +37,7 @@ protected:
 
     // Graphic and colour 0 or, while disabled, 1.
     void drawGround(AM_Context& context) const;
-    // The text as it fits the width, kept until text, font or width change. With `cutsEnd` a
+    // The text as it fits the width, kept until text, fonts or width change. With `cutsEnd` a
     // long text that isn't truncated on the left ends in "...".
     std::string_view fitText(AM_Context& context, float width, bool cutsEnd = false);
     // Both in the context's colour. Wrapping answers the height that it took.
@@ -52,6 +52,7 @@ private:
         float width;
         Truncation truncation;
         bool cutsEnd;
+        int fontRevision;  // of the system's fonts, which may come late
 
         bool operator==(const Fit&) const = default;
     };
