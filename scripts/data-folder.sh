@@ -9,8 +9,9 @@ usual=${XDG_DATA_HOME:-$HOME/.local/share}/Tolvane/Vantor-1.data
 data=
 for file in "${settings[@]}"; do
     stored=$(cat "$file" 2>/dev/null || true)
+    stored=${stored%$'\r'}  # people edit these files
     [ -n "$stored" ] || continue
-    if [ -d "$stored/Data" ]; then
+    if [ -n "$(ls -A "$stored" 2>/dev/null)" ]; then  # an empty one waits for its disk
         data=${data:-$stored}
     elif [ "$stored" != "$usual" ]; then
         # A new one in its place would hide your presets.

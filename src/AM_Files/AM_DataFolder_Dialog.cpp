@@ -29,7 +29,7 @@ std::string tellWhatIsMissing(const std::string& product) {
     if (const std::optional<fs::path> stored = findMissingDataFolder(product))
         return "Couldn't find " + stored->string() +
                ". If it is on a disk that isn't connected, connect the disk and reload " + product +
-               ". ";
+               ". If it was deleted, install " + product + " again. ";
     return "Couldn't find " + dataFolderName(product) + ". ";
 }
 

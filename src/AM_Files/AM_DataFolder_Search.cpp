@@ -21,6 +21,12 @@ std::string dataPathSetting(std::string_view product) {
     return std::string(settingsFolder).append(product).append("/DataPath");
 }
 
+std::optional<fs::path> readStoredDataFolder(std::string_view product) {
+    const auto setting =
+        AM_Platform::readSetting(AM_Platform::SettingScope::user, dataPathSetting(product));
+    return setting && !setting->empty() ? std::optional<fs::path>(*setting) : std::nullopt;
+}
+
 std::optional<fs::path> validated(const std::optional<fs::path>& folder, std::string_view product) {
     return folder && isValidDataFolder(*folder, product) ? folder : std::nullopt;
 }
@@ -155,15 +161,13 @@ std::optional<fs::path> findDataFolder(std::string_view product) {
 fs::path getWantedDataFolder(std::string_view product) {
     if (overridingDataFolder)
         return *overridingDataFolder;
-    const auto setting =
-        AM_Platform::readSetting(AM_Platform::SettingScope::user, dataPathSetting(product));
-    return setting && !setting->empty() ? fs::path(*setting) : fs::path(dataFolderName(product));
+    return readStoredDataFolder(product).value_or(dataFolderName(product));
 }
 
 std::optional<fs::path> findMissingDataFolder(std::string_view product) {
     if (!AM_STD::isPlainFileName(product) || findDataFolder(product))
         return std::nullopt;
-    return AM_Platform::readSetting(AM_Platform::SettingScope::user, dataPathSetting(product));
+    return readStoredDataFolder(product);
 }
 
 bool writeDataPathToRegistry(std::string_view product, const fs::path& dataFolder) {

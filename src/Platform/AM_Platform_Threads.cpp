@@ -34,7 +34,7 @@ bool raisePriority() {
 }
 
 void lowerPriority() {
-    // Whoever has set the flag may only take it back with the system's rights.
+    // The kernel refuses ordinary users a call without the flag that raisePriority has set.
     const sched_param parameters{};
     ::pthread_setschedparam(::pthread_self(), SCHED_OTHER | SCHED_RESET_ON_FORK, &parameters);
 }

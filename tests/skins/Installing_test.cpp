@@ -62,9 +62,11 @@ TEST(Installing, FindsAMovedDataFolderFromAnyTerminalAndStopsWithoutIt) {
     EXPECT_NE(std::system(command.c_str()), 0);
     EXPECT_THAT(readText(said), testing::HasSubstr("isn't there: " + moved.string()));
 
-    fs::create_directories(moved / "Data");
-    EXPECT_EQ(std::system(command.c_str()), 0);
-    EXPECT_EQ(readText(said), "");
+    for (const char* folder : {"UserPresets", "Data"}) {  // ./install brings back what ships
+        fs::create_directories(moved / folder);
+        EXPECT_EQ(std::system(command.c_str()), 0) << folder;
+        EXPECT_EQ(readText(said), "");
+    }
 }
 
 }  // namespace Installing_test

@@ -114,7 +114,7 @@ bool AM_View_StackGraphic::mayHold(const AM_Graphic& graphic) const {
     return count <= mostLayers && !isPartOf(graphic);
 }
 
-// Only for one that isn't too large.
+// Follows every layer of the graphic, so countLayers has to limit them first.
 bool AM_View_StackGraphic::isPartOf(const AM_Graphic& graphic) const {
     bool isFound = &graphic == this;
     const auto* other = dynamic_cast<const AM_View_StackGraphic*>(&graphic);

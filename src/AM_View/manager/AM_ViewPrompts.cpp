@@ -62,7 +62,7 @@ void AM_ViewPrompts::initializeLocale() {
                    [this] { return static_cast<int64_t>(viewMan_.pointer().getMouseDownCount()); },
                    showReport});
     locale_->selectLanguage("en");
-    // Of a data folder that isn't there the engine tells, and nothing has to be reinstalled.
+    // If the whole data folder is missing, the engine asks where it is.
     if (locale_->getReader() || findMissingDataFolder(viewMan_.getProcessDescription().productName))
         return;
     viewMan_.tasks().defer([] {

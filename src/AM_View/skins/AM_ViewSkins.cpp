@@ -69,10 +69,11 @@ void AM_ViewSkins::replaceSkin(const std::optional<path>& script) {
         loadSetup(*script, isEdited);
     if (isEdited)
         return;
-    if (!tree.getRootView()->getFirstControl())
-        showMissingResources(noResourcesText);
-    else if (progress_.tookTooLong)
-        showMissingResources(slowSkinText);
+    const bool isEmpty = !tree.getRootView()->getFirstControl();
+    if (isEmpty)
+        forgetSkin();  // its colours alone may leave no room for the message
+    if (isEmpty || progress_.tookTooLong)
+        showMissingResources(progress_.tookTooLong ? slowSkinText : noResourcesText);
 
     AM_ViewControl& editorRoot = *tree.getRootControl();
     fitEditorToSkin(editorRoot, *tree.getRootView());

@@ -77,9 +77,12 @@ void AM_ViewSkins::showMissingResources(std::string_view message, bool centre) {
     fillMessageLabel(*pane, "Message3", viewMan_.getProductKey(), messageHeadlineSize);
     fillMessageLabel(*pane, "Message", message.empty() ? "unspecified error" : message,
                      messageHeadlineSize);
-    fillMessageLabel(*pane, "Message2", missing.string() + " is missing or empty.",
+    const bool isThere = progress_.tookTooLong;
+    fillMessageLabel(*pane, "Message2", missing.string() + (isThere ? "" : " is missing or empty."),
                      messagePathSize);
-    fillMessageLabel(*pane, "Message4", "To make it anew, run ./install in Vantor's source folder.",
+    fillMessageLabel(*pane, "Message4",
+                     isThere ? "The rest of it is left out."
+                             : "To make it anew, run ./install in Vantor's source folder.",
                      messageTextSize);
     if (hasMakerSite) {
         runScript(helpPageScript, false);

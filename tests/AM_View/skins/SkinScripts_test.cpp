@@ -501,13 +501,15 @@ TEST(SkinScripts, ReadingHasADeadline) {
         controls += Skin::control("Pane", "Pane " + std::to_string(i), {});
     GaugeRig rig(controls);
     EXPECT_NE(rig.viewMan().tree().findControl("Pane 19"), nullptr);
-    rig.viewMan().clock().setClock([time = int64_t{0}]() mutable { return time += 500'000'000; });
+    rig.viewMan().clock().setClock([time = int64_t{0}]() mutable { return time += 300'000'000; });
     rig.run([&] {
         rig.viewMan().skins().replaceSkin(rig.viewMan().paths().getPath(AM_PathKind::mainSetup));
     });
     EXPECT_NE(rig.viewMan().tree().findControl("Pane 0"), nullptr);
     EXPECT_EQ(rig.viewMan().tree().findControl("Pane 19"), nullptr);
-    EXPECT_NE(rig.viewMan().tree().findControl("MsgPane"), nullptr) << "says so";
+    const AM_ViewControl* message = rig.viewMan().tree().findControl("Message2");
+    ASSERT_NE(message, nullptr);
+    EXPECT_THAT(message->getLabelText().value_or(""), Not(HasSubstr("missing")));
 }
 
 TEST(SkinScripts, DamagedSkinsAreLoadedPaintedAndSaved) {

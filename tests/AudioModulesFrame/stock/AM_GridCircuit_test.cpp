@@ -111,7 +111,7 @@ TEST_F(Grid, runsWhatIsSwitchedOnInOrder) {
 TEST_F(Grid, showsWhatIsHeard) {
     const auto lights = [&] {
         hear();
-        const AM_ParamIndex lamp = instance.getParameterIndex("FXGrid", "M1");
+        const AM_ParamIndex lamp = instance.getParameterIndex("FXGrid", "Half1");
         return std::pair(instance.getParameterValue(lamp), half->level);
     };
     const std::pair lit(1.0f, 1.0f), dark(0.0f, 0.0f);

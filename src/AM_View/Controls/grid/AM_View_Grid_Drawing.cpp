@@ -251,12 +251,13 @@ void AM_View_Grid::drawCurve(AM_Context& context, vec2 from, AM_Grid::Source sou
     const int lane = numOutputs > 1 ? source.output : source.cell.column;
     const AM_Colour* colour =
         firstColourOf(*this, {sideChainColour, laneColours + lane, lineColour});
+    const AM_Grid::Geometry geometry = getGeometry();
     const vec2 span =
-        getGeometry().pinPosition(source.cell, Side::bottom, source.output, numOutputs) - from;
+        geometry.pinPosition(source.cell, Side::bottom, source.output, numOutputs) - from;
     const int segments = std::min(AM_PixelRect::truncate(span.length() * 0.5f), mostSegments);
     if (!colour || segments < 1)
         return;
-    const float k = swing * measures_.box.y;
+    const float k = swing * geometry.measures.box.y;
     AM_Path& path = context.getPointBuffer();
     for (int point = 0; point <= segments; ++point) {
         const float t = static_cast<float>(point) / static_cast<float>(segments);
