@@ -3,7 +3,7 @@
 //
 // To be met: opening 150 ms and 30 MB; a whole page 12 ms; at 60 ticks a second, an idle one 0.083
 // ms (0.5 % of a core) and one of a drag 0.67 ms (4 %).
-#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewPainter.h"
 #include "Memory.h"
 #include "support/TestFolder.h"
 #include "support/editor/EditorRig.h"

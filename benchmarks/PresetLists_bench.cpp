@@ -3,8 +3,8 @@
 // To be met: 16 ms for an action with its tick and for every later tick; 30 ms for the next preset.
 #include "AM_View/Controls/browser/AM_View_PresetManager.h"
 #include "AM_View/Controls/browser/AM_View_PresetSelector.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Modal.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetLoading.h"

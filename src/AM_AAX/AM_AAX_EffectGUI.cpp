@@ -1,9 +1,9 @@
 #include "AM_AAX/AM_AAX_EffectGUI.h"
 
 #include "AM_AAX/AM_AAX_Identifiers.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/interface/AM_EditorScope.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewMan.h"
 #include "AudioModulesFrame/basics/HostGuard.h"
 #include "Platform/AM_Platform.h"
 

@@ -4,7 +4,7 @@
 #include "AM_CLAP/AM_CLAP_Host.h"
 #include "AM_CLAP/AM_CLAP_ParameterChanges.h"
 #include "AM_View/core/AM_ControlMessages.h"
-#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMan.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 namespace {

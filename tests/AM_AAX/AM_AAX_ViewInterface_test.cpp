@@ -2,9 +2,9 @@
 #include "AM_AAX/AM_AAX_ViewInterface.h"
 
 #include "AM_AAX/AaxHost.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/editor/AM_Editor.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 #include "Platform/AM_EventLoop.h"
 #include "support/ShippedData.h"
 

@@ -1,7 +1,7 @@
 // What a new player reaches for on every page, with nothing set up beforehand.
 #include "AM_View/Controls/grid/AM_View_ModuleSwitch.h"
-#include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/core/iPresetList.h"
+#include "AM_View/manager/AM_ViewOptions.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "Platform/AM_Input.h"
 #include "ShippedSkin.h"

@@ -1,9 +1,9 @@
 // Once a picture has been painted, painting it again takes no memory.
-#include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_AGG_Context.h"
 #include "AM_View/graphics/AM_GraphicFactory.h"
 #include "AM_View/graphics/AM_View_SVG.h"
+#include "AM_View/manager/AM_ViewPainter.h"
 #include "ShippedSkin.h"
 #include "support/RealTimeWatch.h"
 #include "support/editor/SkinOwner.h"

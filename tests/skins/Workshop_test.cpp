@@ -1,12 +1,12 @@
 // What the skin workshop saves comes back, and no skin takes anything over from another.
 #include "AM_View/Controls/labs/AM_CompositeView.h"
 #include "AM_View/Controls/workshop/AM_View_ColourView.h"
-#include "AM_View/core/AM_ViewEditing.h"
-#include "AM_View/core/AM_ViewPointer.h"
-#include "AM_View/core/AM_ViewResources.h"
-#include "AM_View/core/AM_ViewSkins.h"
-#include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/drawing/AM_Colour.h"
+#include "AM_View/manager/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewPointer.h"
+#include "AM_View/manager/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewSkins.h"
+#include "AM_View/manager/AM_ViewThemes.h"
 #include "ShippedSkin.h"
 #include "support/TestFiles.h"
 

@@ -1,8 +1,8 @@
 #include "AM_View/core/AM_Animation.h"
 
-#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewMan.h"
 
 namespace AM::Animation {
 

@@ -4,12 +4,12 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/control/AM_FontList.h"
 #include "AM_View/core/AM_TextLine.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewPaths.h"
-#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewPaths.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewSelection.h"
-#include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/dialogs/AM_TextRequest.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewSelection.h"
+#include "AM_View/manager/AM_ViewTextInput.h"
 
 void addMenuAction(AM_ViewControl& owner, std::string_view text, AM_Menu::Callback callback,
                    AM_Menu::Flags flags, int menu) {

@@ -2,13 +2,13 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_ControlRoles.h"
-#include "AM_View/core/AM_ViewEditing.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewKeys.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPointer.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewKeys.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPointer.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "Platform/AM_Input.h"
 
 namespace {

@@ -2,11 +2,11 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_RootView.h"
-#include "AM_View/core/AM_ViewEditing.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewNames.h"
-#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/manager/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewSkins.h"
 
 namespace {
 

@@ -2,17 +2,17 @@
 #include "AM_View/core/AM_ViewControl.h"
 
 #include "AM_STD/AM_Text.h"
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/core/AM_ViewRegistry.h"
-#include "AM_View/core/AM_ViewResources.h"
-#include "AM_View/core/AM_ViewTasks.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewRegistry.h"
+#include "AM_View/manager/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewTasks.h"
+#include "AM_View/manager/AM_ViewTree.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/control/ControlSlotIndex.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewEditing.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewSelection.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewSelection.h"
 
 namespace {
 

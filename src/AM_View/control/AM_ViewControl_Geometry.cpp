@@ -2,11 +2,11 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/control/ControlClipping.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewEditing.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/geometry/AM_RectHelpers.h"
+#include "AM_View/manager/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewTree.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // Fills the GUI editor's inspector with the colours, graphics, ports and properties of a control.
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewEditing.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewSelection.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/iInspectorField.h"
+#include "AM_View/manager/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewSelection.h"
+#include "AM_View/manager/AM_ViewTree.h"
 
 namespace {
 

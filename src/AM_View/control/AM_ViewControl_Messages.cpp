@@ -1,10 +1,10 @@
 // What every control does with the messages of its editor.
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
 #include "AM_View/manager/ScopedFlag.h"
 
 #include <ostream>

@@ -5,12 +5,12 @@
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
-#include "AM_View/core/AM_ViewFocus.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewPointer.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewFocus.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewPointer.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 
 namespace {

@@ -1,14 +1,14 @@
 // The records of a setup script that describe a control: written, and applied.
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewRegistry.h"
-#include "AM_View/core/AM_ViewResources.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_ScriptOutput.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewRegistry.h"
+#include "AM_View/manager/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "AudioModulesFrame/values/AM_ValueToString.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "AM_View/core/AM_ViewControl_Undo.h"
 
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewTree.h"
 
 // ---- A parameter ----
 

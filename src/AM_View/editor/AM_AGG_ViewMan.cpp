@@ -2,9 +2,9 @@
 #include "AM_View/editor/AM_AGG_ViewMan.h"
 
 #include "AM_STD/AM_Trace.h"
-#include "AM_View/core/AM_ViewPaths.h"
 #include "AM_View/core/iPresetList.h"
 #include "AM_View/editor/AM_ControlTypes.h"
+#include "AM_View/manager/AM_ViewPaths.h"
 #include "presets/lists/AM_PresetManager.h"
 #include "presets/lists/ModulePresetList.h"
 #include "soundsets/archives/AM_ArchiveReceiver.h"

@@ -1,8 +1,8 @@
 // The GUI manager that ships: it has pixels, a window, and knows all controls and preset lists.
 #pragma once
 
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_AGG_Context.h"
+#include "AM_View/manager/AM_ViewMan.h"
 
 class AM_AGG_ViewMan : public AM_ViewMan {
 public:

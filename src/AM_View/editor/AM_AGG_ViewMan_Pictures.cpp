@@ -4,11 +4,11 @@
 //   Images/Controls/<picture>                of the group that the folder is named after
 //   Images/Animations/<strip>/<frame>        one graphic for the strip; "Stickers" likewise
 #include "AM_Files/AM_FilesystemSupport.h"
-#include "AM_View/core/AM_ViewPaths.h"
-#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/editor/AM_AGG_ViewMan.h"
 #include "AM_View/graphics/AM_GraphicFactory.h"
 #include "AM_View/graphics/AM_MultiFrameGraphic.h"
+#include "AM_View/manager/AM_ViewPaths.h"
+#include "AM_View/manager/AM_ViewResources.h"
 
 #include <algorithm>
 #include <set>

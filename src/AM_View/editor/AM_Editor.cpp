@@ -2,11 +2,11 @@
 #include "AM_View/editor/AM_Editor.h"
 
 #include "AM_STD/AM_Trace.h"
-#include "AM_View/core/AM_ViewPaths.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/editor/AM_AGG_ViewMan.h"
 #include "AM_View/editor/AM_EditorWindow.h"
 #include "AM_View/interface/AM_EditorScope.h"
+#include "AM_View/manager/AM_ViewPaths.h"
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 
 namespace {

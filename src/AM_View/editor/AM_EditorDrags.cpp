@@ -2,14 +2,14 @@
 #include "AM_View/editor/AM_EditorDrags.h"
 
 #include "AM_STD/AM_Trace.h"
-#include "AM_View/core/AM_ViewCursors.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPaths.h"
-#include "AM_View/core/AM_ViewPointer.h"
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
+#include "AM_View/manager/AM_ViewCursors.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPaths.h"
+#include "AM_View/manager/AM_ViewPointer.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewTransfers.h"
 #include "AM_View/transfer/AM_ClipboardFormats.h"
 
 #include <bit>

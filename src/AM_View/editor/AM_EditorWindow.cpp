@@ -1,14 +1,14 @@
 // Mouse, keys, focus and ticks of the editor's window.
 #include "AM_View/editor/AM_EditorWindow.h"
 
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewKeys.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewPointer.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Modal.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewKeys.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewPointer.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 
 #include <stdexcept>
 #include <utility>

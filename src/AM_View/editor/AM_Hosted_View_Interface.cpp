@@ -1,8 +1,8 @@
 #include "AM_View/editor/AM_Hosted_View_Interface.h"
 
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPainter.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <cmath>

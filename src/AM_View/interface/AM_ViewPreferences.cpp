@@ -1,10 +1,10 @@
-#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_DeferredBox.h"
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/dialogs/AM_Locale.h"
+#include "AM_View/manager/AM_ViewMan.h"
 
 AM_PreferencesView* AM_ViewPreferences::getPreferencesView() const {
     return viewMan_.getInstanceRecord().preferences;

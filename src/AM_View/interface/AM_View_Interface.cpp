@@ -3,9 +3,9 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/interface/AM_ControlBindings.h"
 #include "AM_View/interface/AM_ParameterNames.h"
+#include "AM_View/manager/AM_ViewMan.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 #include <algorithm>

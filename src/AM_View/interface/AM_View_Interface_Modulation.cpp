@@ -2,10 +2,10 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_ControlMessages.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewTree.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,11 +1,11 @@
 // The editor's preset lists, the preset's name, and states on their way to and from the engine.
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPaths.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPaths.h"
 #include "AudioModulesFrame/formats/Vst2File.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "AM_View/interface/PreferencesSyncedValue.h"
 
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 
 #include <utility>
 

@@ -1,4 +1,4 @@
-#include "AM_View/core/AM_Command.h"
+#include "AM_View/manager/AM_Command.h"
 
 namespace {
 

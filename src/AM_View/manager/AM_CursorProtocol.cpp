@@ -1,5 +1,5 @@
 // Finds the cursors that a tree of controls uses.
-#include "AM_View/core/AM_CursorProtocol.h"
+#include "AM_View/manager/AM_CursorProtocol.h"
 
 #include "AudioModulesFrame/basics/AM_Object.h"
 

@@ -1,11 +1,11 @@
-#include "AM_View/core/AM_MidiLearn.h"
+#include "AM_View/manager/AM_MidiLearn.h"
 
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_Learnable.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 #include "AudioModulesFrame/description/AM_MidiControllerNames.h"
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 

@@ -1,9 +1,9 @@
-#include "AM_View/core/AM_ViewCursors.h"
+#include "AM_View/manager/AM_ViewCursors.h"
 
 #include "AM_STD/AM_Trace.h"
-#include "AM_View/core/AM_CursorProtocol.h"
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
+#include "AM_View/manager/AM_CursorProtocol.h"
+#include "AM_View/manager/AM_ViewMan.h"
 #include "Platform/AM_Window.h"
 
 #include <utility>

@@ -1,9 +1,9 @@
-#include "AM_View/core/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewEditing.h"
 
 #include "AM_View/core/AM_RootView.h"
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewTree.h"
 
 void AM_ViewEditing::setEditMode(bool on) {
     AM_RootView* root = viewMan_.tree().getRootView();

@@ -1,9 +1,9 @@
-#include "AM_View/core/AM_ViewFocus.h"
+#include "AM_View/manager/AM_ViewFocus.h"
 
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 
 #include <utility>
 

@@ -1,11 +1,11 @@
-#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
 
 #include "AM_Files/AM_String.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/iPresetList.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "AM_View/manager/ScopedFlag.h"
 
 #include <algorithm>

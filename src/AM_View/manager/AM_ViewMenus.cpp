@@ -1,15 +1,15 @@
-#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewMenus.h"
 
 #include "AM_View/core/AM_RootView.h"
 #include "AM_View/core/AM_SkinEdits.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/core/AM_ViewResources.h"
-#include "AM_View/core/AM_ViewSelection.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/dialogs/AM_Prompter.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewSelection.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "Platform/AM_Input.h"
 
 #include <algorithm>

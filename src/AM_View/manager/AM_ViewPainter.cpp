@@ -1,14 +1,14 @@
-#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewPainter.h"
 
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPreferences.h"
-#include "AM_View/core/AM_ViewSkins.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/drawing/AM_GlyphCache.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_ViewSkins.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "AM_View/manager/ScopedFlag.h"
 
 #include <utility>

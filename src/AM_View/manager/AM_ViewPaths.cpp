@@ -1,4 +1,4 @@
-#include "AM_View/core/AM_ViewPaths.h"
+#include "AM_View/manager/AM_ViewPaths.h"
 
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_STD/AM_Trace.h"

@@ -1,8 +1,8 @@
-#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/manager/AM_ViewRegistry.h"
 
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMan.h"
 #include "AudioModulesFrame/values/AM_ValueToString.h"
 
 namespace {

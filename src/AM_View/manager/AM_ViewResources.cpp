@@ -1,12 +1,12 @@
-#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewResources.h"
 
-#include "AM_View/core/AM_ViewEditing.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_PngGraphic.h"
+#include "AM_View/manager/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewThemes.h"
 
 #include <algorithm>
 

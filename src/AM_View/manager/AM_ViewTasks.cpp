@@ -1,9 +1,9 @@
-#include "AM_View/core/AM_ViewTasks.h"
+#include "AM_View/manager/AM_ViewTasks.h"
 
 #include "AM_STD/AM_Trace.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Modal.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "AM_View/manager/ScopedFlag.h"
 
 namespace {

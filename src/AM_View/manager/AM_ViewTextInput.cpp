@@ -1,11 +1,9 @@
-#include "AM_View/core/AM_ViewTextInput.h"
+#include "AM_View/manager/AM_ViewTextInput.h"
 
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_FontControl.h"
 #include "AM_View/core/AM_SkinEdits.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_DialogDescription.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Modal.h"
@@ -13,6 +11,8 @@
 #include "AM_View/dialogs/AM_TextRequest.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "Platform/AM_Input.h"
 
 #include <utility>

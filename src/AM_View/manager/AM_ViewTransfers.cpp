@@ -1,14 +1,14 @@
-#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/manager/AM_ViewTransfers.h"
 
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewFocus.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPointer.h"
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/core/AM_ViewTree.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/iArchiveReceiver.h"
+#include "AM_View/manager/AM_ViewFocus.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPointer.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "AudioModulesFrame/formats/AM_Parser.h"
 
 #include <utility>

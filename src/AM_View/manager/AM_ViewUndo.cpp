@@ -1,12 +1,12 @@
-#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewEditing.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewResources.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewTree.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "AM_View/panes/AM_OffscreenPicture.h"
 
-#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMan.h"
 
 bool AM_OffscreenPicture::cover(AM_ViewMan& viewMan, const AM_Rect& area) {
     constexpr float longestSide = 8192.0f;  // pixels

@@ -1,6 +1,6 @@
 #include "AM_View/panes/AM_PaneCompositor.h"
 
-#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMan.h"
 #include "AM_View/panes/AM_View_Surface.h"
 
 namespace {

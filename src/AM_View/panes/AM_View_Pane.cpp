@@ -3,12 +3,12 @@
 
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
-#include "AM_View/core/AM_ViewEditing.h"
-#include "AM_View/core/AM_ViewFocus.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/graphics/AM_GraphicFactory.h"
+#include "AM_View/manager/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewFocus.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewResources.h"
 #include "AM_View/panes/AM_PaneCompositor.h"
 
 #include <bit>

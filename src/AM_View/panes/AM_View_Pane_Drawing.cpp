@@ -1,12 +1,12 @@
 // How a pane is painted: in place, as an overlay, or through a picture that it keeps.
 #include "AM_STD/AM_Text.h"
 #include "AM_View/control/ControlClipping.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/geometry/AM_RectHelpers.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPainter.h"
 #include "AM_View/panes/AM_PaneCompositor.h"
 
 namespace {

@@ -1,11 +1,11 @@
 // What every skin may name without defining it, and plain controls for a module without a skin.
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewCursors.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewRegistry.h"
-#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Colour.h"
+#include "AM_View/manager/AM_ViewCursors.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewRegistry.h"
+#include "AM_View/manager/AM_ViewResources.h"
 #include "AudioModulesFrame/values/AM_ValueToString.h"
 
 #include <map>

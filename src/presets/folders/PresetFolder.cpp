@@ -2,9 +2,9 @@
 #include "presets/folders/PresetFolder.h"
 
 #include "AM_STD/AM_TraceFormat.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/dialogs/AM_Menu.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewResources.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"

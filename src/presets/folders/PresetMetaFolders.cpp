@@ -1,8 +1,8 @@
 // Authors and banks as folders.
 #include "presets/folders/PresetMetaFolders.h"
 
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "presets/folders/PresetDrop.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"

@@ -3,10 +3,10 @@
 
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_STD/AM_TraceFormat.h"
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPaths.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPaths.h"
 #include "Platform/AM_Platform.h"
 #include "presets/folders/PresetFavouriteFolders.h"
 #include "presets/folders/PresetMetaFolders.h"

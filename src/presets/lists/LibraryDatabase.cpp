@@ -1,9 +1,9 @@
 // Access to the database, its scans, and what is missing on the disk.
 #include "presets/lists/LibraryDatabase.h"
 
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Modal.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetNotices.h"
 #include "presets/lists/PresetTransfers.h"

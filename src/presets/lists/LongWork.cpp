@@ -2,7 +2,7 @@
 
 #include "AM_View/core/AM_ControlMessages.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "presets/lists/LibraryDatabase.h"
 
 namespace {

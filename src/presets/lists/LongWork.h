@@ -1,10 +1,10 @@
 // A handler's long work: in turns or on a thread, so that host and editor go on.
 #pragma once
 
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/SingleReporterProgress.h"
 #include "AM_View/dialogs/AM_Modal.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "presets/lists/BackgroundJobs.h"
 #include "presets/lists/ModulePresetList.h"
 

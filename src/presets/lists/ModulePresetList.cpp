@@ -1,11 +1,11 @@
 // A list's life, what it says about itself, and what the editor's core asks of it.
 #include "presets/lists/ModulePresetList.h"
 
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Modal.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "presets/lists/AM_PresetManager.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"

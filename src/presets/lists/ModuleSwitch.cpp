@@ -1,9 +1,9 @@
 #include "presets/lists/ModuleSwitch.h"
 
 #include "AM_View/core/AM_ViewControl_Undo.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "AudioModulesFrame/stock/AM_GridStructure.h"
 
 namespace {

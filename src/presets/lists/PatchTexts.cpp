@@ -2,8 +2,8 @@
 #include "presets/lists/PatchTexts.h"
 
 #include "AM_Files/AM_FileView.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 #include "AudioModulesFrame/preferences/AM_Preferences.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/PresetFiles.h"

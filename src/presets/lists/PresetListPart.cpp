@@ -2,9 +2,9 @@
 #include "presets/lists/PresetListPart.h"
 
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "presets/lists/LibraryDatabase.h"
 
 AM_Presets::Database* PresetListPart::database() const {

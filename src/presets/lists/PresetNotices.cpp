@@ -1,8 +1,8 @@
 // Gathers what the database, the preferences and the files tell, and catches up with it at once.
 #include "presets/lists/PresetNotices.h"
 
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewMan.h"
 #include "presets/basics/PresetMessages.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"

@@ -3,10 +3,10 @@
 
 #include "AM_Files/AM_String.h"
 #include "AM_View/core/AM_DeferredBox.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
 #include "AM_View/dialogs/AM_Modal.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "presets/lists/UntoldNews.h"
 
 namespace {

@@ -3,10 +3,10 @@
 
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Modal.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "Platform/AM_Platform.h"
 #include "presets/basics/PresetFileKind.h"
 #include "presets/basics/PresetMessages.h"

@@ -2,9 +2,9 @@
 #include "presets/lists/PresetTree.h"
 
 #include "AM_STD/AM_TraceFormat.h"
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewNames.h"
-#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"

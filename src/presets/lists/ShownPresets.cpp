@@ -1,7 +1,7 @@
 // The shown folder, its rows, and the selection.
 #include "presets/lists/ShownPresets.h"
 
-#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMan.h"
 #include "presets/basics/PresetMessages.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/CurrentPreset.h"

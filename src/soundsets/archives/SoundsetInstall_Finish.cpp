@@ -1,9 +1,9 @@
 // The editor's side of an install that has ended: messages, and the lists brought up to date.
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTasks.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewTasks.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "presets/basics/PresetMessages.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"

@@ -1,8 +1,8 @@
 // What moves controls by itself: animations and layouts.
 #include "AM_View/core/AM_Animation.h"
 #include "AM_View/core/AM_Layout.h"
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewPainter.h"
 #include "support/editor/Gauge.h"
 
 namespace Motion_test {

@@ -1,7 +1,7 @@
 // Controls bound to the parameters of a real engine: values, gestures, listeners and preferences.
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 #include "support/TraceText.h"
 #include "support/editor/Gauge.h"
 

@@ -1,8 +1,8 @@
 // The undo history, and the records of parameters and of whole sounds.
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
-#include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/manager/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 #include "support/editor/Gauge.h"
 

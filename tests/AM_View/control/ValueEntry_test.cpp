@@ -1,5 +1,5 @@
 // Values typed, stepped, copied and pasted on the control that was pressed last.
-#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewOptions.h"
 #include "Platform/AM_Input.h"
 #include "support/editor/Gauge.h"
 

@@ -1,10 +1,10 @@
 // An editor opens and closes in a host, with and without a display.
 #include "AM_View/editor/AM_Editor.h"
 
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewRegistry.h"
-#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/editor/AM_Base_View_Interface.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewRegistry.h"
+#include "AM_View/manager/AM_ViewTransfers.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
 #include "Platform/AM_EventLoop.h"
 #include "support/EditionPlayer.h"

@@ -1,9 +1,9 @@
 // Values between controls, engine and host.
 #include "AM_View/core/AM_View_Interface.h"
 
-#include "AM_View/core/AM_ViewInfoLines.h"
 #include "AM_View/editor/AM_Hosted_View_Interface.h"
 #include "AM_View/interface/Probe.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
 #include "AudioModulesFrame/formats/Vst2File.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "support/ShippedData.h"

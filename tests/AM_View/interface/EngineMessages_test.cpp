@@ -1,8 +1,8 @@
 // Text messages between engine and editor, and the preferences that travel in them.
-#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
 #include "AM_View/interface/PreferencesSyncedValue.h"
 #include "AM_View/interface/Probe.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 #include "support/EditionInstance.h"
 #include "support/editor/ScriptedPrompter.h"
 

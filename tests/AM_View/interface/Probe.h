@@ -2,7 +2,7 @@
 #pragma once
 
 #include "AM_STD/AM_Text.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/EditorRig.h"

@@ -1,6 +1,6 @@
 // What is painted when: dirty rectangles, overlays, the excluded area.
-#include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/manager/AM_DirtyRects.h"
+#include "AM_View/manager/AM_ViewPainter.h"
 #include "ProbeSkin.h"
 #include "support/editor/Picture.h"
 

@@ -1,11 +1,11 @@
 // Keys go to controls, move the focus, edit the skin, or stay the host's.
 #include "AM_View/core/AM_RootView.h"
-#include "AM_View/core/AM_ViewCommands.h"
-#include "AM_View/core/AM_ViewFocus.h"
-#include "AM_View/core/AM_ViewKeys.h"
-#include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewSelection.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewCommands.h"
+#include "AM_View/manager/AM_ViewFocus.h"
+#include "AM_View/manager/AM_ViewKeys.h"
+#include "AM_View/manager/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewSelection.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "ProbeSkin.h"
 
 namespace AM_ViewMan_Keys_test {

@@ -1,9 +1,9 @@
 // Presses, drags, the wheel and hovering reach the right control, and the host.
-#include "AM_View/core/AM_ViewEditing.h"
-#include "AM_View/core/AM_ViewFocus.h"
-#include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewPointer.h"
-#include "AM_View/core/AM_ViewSelection.h"
+#include "AM_View/manager/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewFocus.h"
+#include "AM_View/manager/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewPointer.h"
+#include "AM_View/manager/AM_ViewSelection.h"
 #include "ProbeSkin.h"
 
 namespace AM_ViewMan_Mouse_test {

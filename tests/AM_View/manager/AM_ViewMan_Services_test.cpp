@@ -1,12 +1,12 @@
 // What the manager offers to formats and controls: files, the view's place, a pane for messages.
-#include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewPaths.h"
-#include "AM_View/core/AM_ViewPointer.h"
-#include "AM_View/core/AM_ViewSkins.h"
-#include "AM_View/core/AM_ViewTransfers.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_AGG_Context.h"
+#include "AM_View/manager/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewPaths.h"
+#include "AM_View/manager/AM_ViewPointer.h"
+#include "AM_View/manager/AM_ViewSkins.h"
+#include "AM_View/manager/AM_ViewTransfers.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "ProbeSkin.h"
 #include "support/TestFolder.h"
 

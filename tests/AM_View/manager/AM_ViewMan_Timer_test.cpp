@@ -1,13 +1,13 @@
 // The tick: deferred tasks, its clients, and pictures that are decoded ahead.
 #include "AM_View/core/AM_TimerClient.h"
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/core/AM_ViewResources.h"
-#include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/drawing/AM_AGG_Context.h"
 #include "AM_View/graphics/AM_PngGraphic.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewTasks.h"
 #include "ProbeSkin.h"
 #include "support/editor/Picture.h"
 

@@ -1,11 +1,11 @@
 // Panes: layers as pages, collapsing, floating, and the pictures that they keep.
 #include "AM_View/core/AM_View_Pane.h"
 
-#include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewSkins.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/LayerSelectionExtension.h"
+#include "AM_View/manager/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewSkins.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "support/editor/Gauge.h"
 
 namespace AM_View_Pane_test {

@@ -1,8 +1,8 @@
 // The tree, its counts, searches, and what several editors see of each other.
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewPreferences.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "ListTest.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/AM_PresetManager.h"

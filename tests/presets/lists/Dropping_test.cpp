@@ -1,7 +1,7 @@
 // Presets and folders dropped on every kind of folder, and folders dragged out.
 #include "AM_Files/AM_FileArchive.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Modal.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "ListTest.h"
 #include "presets/lists/BackgroundJobs.h"
 #include "presets/lists/CurrentPreset.h"

@@ -1,9 +1,9 @@
 // What the lists' tests share: an editor over a small library, whose sounds differ in one value.
 #pragma once
 
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/dialogs/AM_Modal.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewTransfers.h"
 #include "presets/folders/PresetFolderWithCountInName.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"

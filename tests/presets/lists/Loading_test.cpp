@@ -1,5 +1,5 @@
 // From a file to the sound, and what the instance remembers of it.
-#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "AudioModulesFrame/formats/Vst2File.h"
 #include "AudioModulesFrame/hosts/HostState.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"

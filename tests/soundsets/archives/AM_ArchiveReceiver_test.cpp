@@ -1,8 +1,8 @@
 // Soundsets dropped on a real editor, which may close at any moment.
 #include "soundsets/archives/AM_ArchiveReceiver.h"
 
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/core/AM_ViewTransfers.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewTransfers.h"
 #include "Platform/AM_Input.h"
 #include "SoundsetTest.h"
 #include "presets/lists/LibraryDatabase.h"

@@ -1,7 +1,7 @@
 // What the tests of all controls do alike: saving a skin, and maltreating a control.
 #pragma once
 
-#include "AM_View/core/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewResources.h"
 #include "Platform/AM_Input.h"
 #include "support/editor/EditorRig.h"
 

@@ -12,9 +12,9 @@
 #pragma once
 
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "Projects/Vantor/common/ProductRecords.h"
 #include "support/ProductExtension.h"
 #include "support/editor/FakeDisplay.h"

@@ -1,6 +1,6 @@
 // The rig's user: mouse, keys, clipboard and drops.
-#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/interface/AM_EditorScope.h"
+#include "AM_View/manager/AM_ViewPointer.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
 #include "support/editor/EditorRig.h"
 

@@ -1,9 +1,9 @@
 // A control for the tests of the control base, with some of everything that the base looks after.
 #pragma once
 
-#include "AM_View/core/AM_CursorProtocol.h"
 #include "AM_View/core/AM_FontControl.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_CursorProtocol.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
 #include "support/editor/EditorRig.h"
 #include "support/editor/Probe.h"
 

@@ -1,8 +1,8 @@
 // The random user's actions and answers.
 #include "support/editor/RandomUser.h"
 
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "Platform/AM_Input.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "support/gallery/GalleryRig.h"
 
-#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "support/EditionPlayer.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "AM_View/Controls/browser/AM_View_TagFilter.h"
-#include "AM_View/core/AM_Command.h"
+#include "AM_View/manager/AM_Command.h"
 #include "presets/basics/DbPath.h"
 
 class AM_View_Button;

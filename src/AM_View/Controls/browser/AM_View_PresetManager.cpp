@@ -3,9 +3,9 @@
 
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewTransfers.h"
 #include "Platform/AM_Input.h"
 #include "presets/basics/PresetMessages.h"
 #include "presets/lists/LibraryDatabase.h"

@@ -1,7 +1,7 @@
 // The folder tree as the source of dragged folders, and as the target of drops.
 #include "AM_View/Controls/browser/AM_View_PresetManager.h"
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewMan.h"
 #include "presets/lists/LongWork.h"
 #include "presets/lists/ModulePresetList.h"
 

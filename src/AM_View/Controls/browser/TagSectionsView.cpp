@@ -5,9 +5,9 @@
 #include "AM_View/Controls/captions/AM_View_Header.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/containers/AM_Layout_Spacer.h"
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewMan.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 

@@ -2,8 +2,8 @@
 
 #include "AM_View/Controls/common/AM_HoverHelp.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewMan.h"
 #include "Platform/AM_Input.h"
 
 namespace AM_StateButton {

@@ -7,13 +7,13 @@
 #include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_Learnable.h"
-#include "AM_View/core/AM_ViewCommands.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPainter.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/core/AM_View_Pane.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewCommands.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPainter.h"
 #include "Platform/AM_Input.h"
 
 namespace {

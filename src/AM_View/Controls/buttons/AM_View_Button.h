@@ -5,9 +5,9 @@
 #include "AM_View/Controls/common/AM_HoverHelp.h"
 #include "AM_View/Controls/common/AM_View_Delegates.h"
 #include "AM_View/Controls/common/View_ButtonAction.h"
-#include "AM_View/core/AM_Command.h"
 #include "AM_View/core/AM_ControlRoles.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/manager/AM_Command.h"
 
 // It is on while its value equals "onValue", and off at the parameter's minimum. A button that has
 // a master is a mirror: it gives the master's parameter its own "onValue", and never toggles.

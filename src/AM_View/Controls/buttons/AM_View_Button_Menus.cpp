@@ -1,11 +1,11 @@
 // A button's context menu, and the entries by which the GUI editor says what it does.
 #include "AM_View/Controls/buttons/AM_View_Button.h"
 #include "AM_View/core/AM_MenuActions.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/core/AM_ViewRegistry.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewRegistry.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "AudioModulesFrame/values/AM_ValueToString.h"
 
 // One setting, worded once for both menus. Neighbours with one sub-menu's name share it.

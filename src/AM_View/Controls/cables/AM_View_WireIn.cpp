@@ -8,13 +8,13 @@
 #include "AM_View/Controls/cables/WireCacheUpdater.h"
 #include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewRegistry.h"
-#include "AM_View/core/AM_ViewTree.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/geometry/AM_PlaneGeometry.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewRegistry.h"
+#include "AM_View/manager/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/core/AM_MenuActions.h"
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewPreferences.h"
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "Platform/AM_Input.h"
 
 namespace {

@@ -3,11 +3,11 @@
 #include "AM_View/Controls/cables/AM_View_WireIn.h"
 #include "AM_View/Controls/cables/AM_WireEdit.h"
 #include "AM_View/core/AM_MenuActions.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "Platform/AM_Input.h"
 
 namespace {

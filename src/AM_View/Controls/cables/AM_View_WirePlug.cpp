@@ -2,11 +2,11 @@
 
 #include "AM_Files/AM_String.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewPreferences.h"
-#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Colour.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_ViewResources.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_SkinEdits.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/drawing/AM_GlyphCache.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewResources.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 
 #include "AM_Files/AM_String.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
-#include "AM_View/core/AM_ViewFocus.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewTextInput.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewFocus.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewTextInput.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 
 namespace {

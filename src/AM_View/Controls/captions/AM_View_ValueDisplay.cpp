@@ -6,10 +6,10 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_MenuActions.h"
 #include "AM_View/core/AM_TextLine.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
 
 #include <bit>
 

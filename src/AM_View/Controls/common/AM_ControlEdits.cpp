@@ -1,10 +1,10 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 
 #include "AM_View/core/AM_ViewControl_Undo.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTasks.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewTasks.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 
 void writeParameterWithUndo(AM_ViewMan& viewMan, const ParamInfo& parameter, float value,
                             std::string_view undoName) {

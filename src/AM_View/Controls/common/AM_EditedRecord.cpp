@@ -3,10 +3,10 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 
 void AM_EditedRecord::send(AM_ViewControl& control, int port, const AM_PortValue& record) {
     std::span<const std::byte> bytes = record.bytes();

@@ -2,10 +2,10 @@
 
 #include "AM_View/core/AM_ControlMessages.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/core/AM_ViewTasks.h"
 #include "AM_View/dialogs/AM_Locale.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewTasks.h"
 
 AM_HoverHelp::~AM_HoverHelp() {
     if (isShown_)

@@ -1,9 +1,9 @@
 #include "AM_View/Controls/common/AM_Linkable.h"
 
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
 
 void offerAsLinkable(AM_ViewControl& control, const AM_Message_CollectLinkable& request) {
     if (control.isDisposed() || !control.isShown())

@@ -1,8 +1,8 @@
 #include "AM_View/Controls/common/AM_SuspendedOverlays.h"
 
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewTree.h"
 
 void suspendOverlays(AM_SuspendedOverlays& state, bool hide, AM_ViewMan& viewMan) {
     constexpr std::string_view names[] = {"PresetBrowserOVL", "TagPane", "GeneralLinkOVL"};

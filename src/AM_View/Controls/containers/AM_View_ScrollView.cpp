@@ -4,10 +4,10 @@
 #include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_Animation.h"
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPointer.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "AM_View/Controls/containers/AM_View_Rack.h"
 #include "AM_View/Controls/containers/AM_View_ScrollView.h"
 #include "AM_View/core/AM_Animation.h"
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewMan.h"
 
 namespace {
 

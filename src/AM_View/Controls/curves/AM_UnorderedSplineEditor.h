@@ -7,8 +7,8 @@
 #include "AM_View/Controls/curves/UNO_Curve_MorphController.h"
 #include "AM_View/Controls/curves/UNO_Shapes_EditController.h"
 #include "AM_View/Controls/pads/iRangeSliderClient.h"
-#include "AM_View/core/AM_CursorProtocol.h"
 #include "AM_View/core/AM_ViewControl.h"
+#include "AM_View/manager/AM_CursorProtocol.h"
 #include "AM_View/transfer/AM_DragDrop.h"
 
 class AM_View_SVG;

@@ -3,12 +3,12 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/curves/AM_UnorderedSplineEditor.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_MessageBox.h"
 #include "AM_View/geometry/UnoSpline_Ranges.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewTransfers.h"
 #include "wavetables/WavFile.h"
 
 #include <fmt/chrono.h>

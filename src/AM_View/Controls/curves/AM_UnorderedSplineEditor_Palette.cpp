@@ -1,11 +1,11 @@
 // The cells of the curve editor's palette: what they show, what they do, and their icons.
 #include "AM_View/Controls/curves/AM_UnorderedSplineEditor.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPointer.h"
-#include "AM_View/core/AM_ViewResources.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/geometry/UnoSpline_Ranges.h"
 #include "AM_View/graphics/AM_View_SVG.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPointer.h"
+#include "AM_View/manager/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "AM_View/svg/AM_SvgCurves.h"
 
 namespace {

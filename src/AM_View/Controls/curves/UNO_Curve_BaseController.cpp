@@ -3,10 +3,10 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/curves/AM_CurveText.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/geometry/UnoSpline_Ranges.h"
 #include "AM_View/geometry/UnoSpline_Text.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewTransfers.h"
 #include "AM_View/svg/AM_SvgCurves.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
 #include "Platform/AM_Input.h"

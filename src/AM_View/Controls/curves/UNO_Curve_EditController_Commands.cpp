@@ -1,12 +1,12 @@
 // The edit mode's commands, and the menu that offers them.
 #include "AM_View/Controls/curves/AM_CurveText.h"
 #include "AM_View/Controls/curves/UNO_Curve_EditController.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/geometry/AM_SplineSmoothing.h"
 #include "AM_View/geometry/UnoSpline_Loop.h"
 #include "AM_View/geometry/UnoSpline_Ranges.h"
 #include "AM_View/geometry/UnoSpline_Shaping.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewTransfers.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
 #include "Platform/AM_Input.h"
 

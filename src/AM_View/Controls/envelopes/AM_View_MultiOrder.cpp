@@ -4,9 +4,9 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/envelopes/AM_View_Multipoint.h"
 #include "AM_View/Controls/envelopes/PartnerMenu.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewResources.h"
 
 #include <bit>
 

@@ -4,10 +4,10 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/envelopes/AM_View_MultiOrder.h"
 #include "AM_View/Controls/envelopes/AM_View_Multipoint.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Menu.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "Platform/AM_Input.h"
 
 std::optional<int> AM_View_MultiOrder::findEntryAt(vec2 point) const {

@@ -1,10 +1,10 @@
 // The multistage editor's picture: ruler, grid, icons, curves and dots.
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/envelopes/AM_View_MultiStage.h"
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/geometry/AM_SplineArray.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewMan.h"
 
 #include <charconv>
 

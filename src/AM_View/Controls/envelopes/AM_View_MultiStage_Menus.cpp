@@ -2,8 +2,8 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/envelopes/AM_View_MultiStage.h"
 #include "AM_View/core/AM_MenuActions.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
 
 namespace {
 

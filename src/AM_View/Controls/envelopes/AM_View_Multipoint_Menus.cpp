@@ -1,8 +1,8 @@
 // The multipoint editor's two menus, and the commands behind their entries.
 #include "AM_View/Controls/envelopes/AM_View_Multipoint.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
 
 namespace {
 

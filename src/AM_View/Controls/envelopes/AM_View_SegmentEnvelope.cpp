@@ -5,7 +5,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_EditedRecord.h"
 #include "AM_View/Controls/envelopes/PartnerMenu.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "AM_View/manager/ScopedFlag.h"
 
 namespace {

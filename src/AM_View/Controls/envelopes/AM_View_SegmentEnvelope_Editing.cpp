@@ -3,9 +3,9 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/envelopes/AM_View_SegmentEnvelope.h"
 #include "AM_View/core/AM_MenuActions.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewPointer.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewPointer.h"
 #include "Platform/AM_Input.h"
 
 namespace {

@@ -1,11 +1,11 @@
 // When a filter works, and the three filters that need no mask.
 #include "AM_View/Controls/filters/AM_View_Filter.h"
 
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/drawing/AM_PixelMath.h"
 #include "AM_View/geometry/vec3.h"
+#include "AM_View/manager/AM_ViewMan.h"
 #include "AM_View/panes/AM_OffscreenPicture.h"
 
 #include <numbers>

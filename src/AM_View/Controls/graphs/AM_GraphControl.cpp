@@ -1,10 +1,10 @@
 #include "AM_View/Controls/graphs/AM_GraphControl.h"
 
 #include "AM_View/Controls/common/AM_ControlEdits.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 
 namespace {
 

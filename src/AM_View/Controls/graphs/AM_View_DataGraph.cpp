@@ -3,8 +3,8 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_PixelMath.h"
+#include "AM_View/manager/AM_ViewMan.h"
 
 namespace {
 

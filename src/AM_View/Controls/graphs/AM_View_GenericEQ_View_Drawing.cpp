@@ -2,10 +2,10 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/graphs/AM_View_GenericEQ_View.h"
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/geometry/AM_PathThinning.h"
+#include "AM_View/manager/AM_ViewMan.h"
 
 namespace {
 

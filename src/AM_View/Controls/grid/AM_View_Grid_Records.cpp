@@ -1,10 +1,10 @@
 // The grid's properties, and how scripts and the GUI editor link it to its clients.
 #include "AM_View/Controls/containers/AM_View_StackedRack.h"
 #include "AM_View/Controls/grid/AM_View_Grid.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
 
 namespace {
 

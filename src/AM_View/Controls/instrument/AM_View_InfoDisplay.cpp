@@ -5,17 +5,17 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/core/AM_DisplayInfo.h"
 #include "AM_View/core/AM_MenuActions.h"
-#include "AM_View/core/AM_MidiLearn.h"
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/geometry/AM_RectHelpers.h"
+#include "AM_View/manager/AM_MidiLearn.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include "AM_View/Controls/common/View_ButtonAction.h"
 #include "AM_View/core/AM_FontControl.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
 #include "AM_View/transfer/AM_DragDrop.h"
 
 class ModulePresetList;

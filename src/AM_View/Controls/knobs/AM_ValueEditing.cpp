@@ -2,11 +2,11 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_MenuActions.h"
-#include "AM_View/core/AM_MidiLearn.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewRegistry.h"
+#include "AM_View/manager/AM_MidiLearn.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewRegistry.h"
 #include "AudioModulesFrame/values/AM_ValueToString.h"
 
 float stepOfRange(float span, std::span<const AM_RangeStep> largeRanges) {

@@ -2,11 +2,11 @@
 
 #include "AM_View/Controls/captions/AM_View_Label.h"
 #include "AM_View/Controls/common/AM_ControlEdits.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/core/AM_ViewNames.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/dialogs/AM_Menu.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewMan.h"
 
 void AM_ValueNameTable::follow(const AM_ViewControl& control, int port,
                                AM_ValueToString::Flags flags) {

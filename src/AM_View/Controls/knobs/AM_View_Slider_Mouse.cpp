@@ -4,11 +4,11 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/Controls/knobs/AM_View_Slider.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "Platform/AM_Input.h"
 
 // ---- Presses ----

@@ -5,9 +5,9 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 
 namespace {
 

@@ -3,12 +3,12 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/knobs/AM_View_Slider.h"
-#include "AM_View/core/AM_ViewEditing.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewTransfers.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 #include "AM_View/graphics/AM_View_SVG.h"
+#include "AM_View/manager/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewTransfers.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
 #include "Platform/AM_Input.h"
 

@@ -1,10 +1,10 @@
 // Pictures, lists of graphics and strips of cells for the labs.
 #include "AM_View/Controls/labs/AM_LabControl.h"
 
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewResources.h"
 
 void AM_LabControl::receiveMessage(AM_Object* sender, AM_Message message) {
     if (message.is<AM_Message_GraphicChanged>())

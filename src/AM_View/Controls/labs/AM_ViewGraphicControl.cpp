@@ -2,14 +2,14 @@
 #include "AM_View/Controls/labs/AM_ViewGraphicControl.h"
 
 #include "AM_View/Controls/common/AM_SlotPainting.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewPointer.h"
-#include "AM_View/core/AM_ViewResources.h"
-#include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/dialogs/AM_MenuTable.h"
 #include "AM_View/graphics/AM_GraphicFactory.h"
 #include "AM_View/graphics/AM_View_StackGraphic.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewPointer.h"
+#include "AM_View/manager/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewThemes.h"
 #include "Platform/AM_Input.h"
 
 namespace {

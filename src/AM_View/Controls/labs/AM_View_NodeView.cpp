@@ -3,12 +3,12 @@
 
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewResources.h"
-#include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
 #include "AM_View/graphics/AM_ViewNode.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewTextInput.h"
 #include "Platform/AM_Input.h"
 
 namespace {

@@ -2,11 +2,11 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/labs/AM_View_ShapeView.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_PixelMath.h"
 #include "AM_View/graphics/AM_Shape.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewResources.h"
 #include "Platform/AM_Platform.h"
 
 namespace {

@@ -3,12 +3,6 @@
 #include "AM_View/Controls/labs/AM_View_ShapeView.h"
 #include "AM_View/core/AM_ResourceMenus.h"
 #include "AM_View/core/AM_SkinEdits.h"
-#include "AM_View/core/AM_ViewEditing.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewResources.h"
-#include "AM_View/core/AM_ViewTextInput.h"
-#include "AM_View/core/AM_ViewThemes.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_ScriptOutput.h"
@@ -17,6 +11,12 @@
 #include "AM_View/graphics/AM_LabShapes.h"
 #include "AM_View/graphics/AM_ValueShapes.h"
 #include "AM_View/graphics/AM_View_SVG.h"
+#include "AM_View/manager/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewTextInput.h"
+#include "AM_View/manager/AM_ViewThemes.h"
 
 namespace {
 

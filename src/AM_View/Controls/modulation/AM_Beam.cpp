@@ -2,13 +2,13 @@
 
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/core/AM_ControlRoles.h"
-#include "AM_View/core/AM_ViewClock.h"
 #include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/geometry/AM_RectHelpers.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewTree.h"
 
 #include <limits>
 

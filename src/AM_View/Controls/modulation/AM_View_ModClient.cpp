@@ -5,10 +5,10 @@
 #include "AM_View/Controls/modulation/AM_ModMatrixAccess.h"
 #include "AM_View/Controls/modulation/AM_ModulationLink.h"
 #include "AM_View/Controls/modulation/AM_View_ModAssigner.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPointer.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPointer.h"
 #include "Platform/AM_Input.h"
 
 AM_View_ModClient::AM_View_ModClient(AM_ViewMan& viewMan, const AM_Rect& bounds,

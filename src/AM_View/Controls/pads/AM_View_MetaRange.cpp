@@ -4,12 +4,12 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/core/AM_MenuActions.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewTextInput.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewTextInput.h"
 #include "Platform/AM_Input.h"
 
 #include <atomic>

@@ -5,14 +5,14 @@
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/Controls/pads/AM_Commands.h"
 #include "AM_View/Controls/pads/AM_NumberedSlots.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewPrompts.h"
 #include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "Platform/AM_Input.h"
 
 #include <numeric>

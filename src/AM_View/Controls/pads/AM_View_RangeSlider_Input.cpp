@@ -3,8 +3,8 @@
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
 #include "AM_View/Controls/pads/AM_View_RangeSlider.h"
 #include "AM_View/core/AM_UndoHistory.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 
 // ---- Presses and drags ----

@@ -5,9 +5,9 @@
 #include "AM_View/Controls/common/AM_ValueMapping.h"
 #include "AM_View/Controls/palette/PaletteGrid.h"
 #include "AM_View/Controls/palette/PaletteSatellite.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewResources.h"
 #include "AM_View/manager/ScopedFlag.h"
 
 namespace {

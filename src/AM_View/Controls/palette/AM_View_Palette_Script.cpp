@@ -3,9 +3,9 @@
 #include "AM_View/Controls/palette/AM_View_Palette.h"
 #include "AM_View/Controls/palette/PaletteSatellite.h"
 #include "AM_View/core/AM_MenuActions.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewTree.h"
 
 namespace {
 

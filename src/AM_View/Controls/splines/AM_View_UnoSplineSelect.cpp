@@ -4,12 +4,12 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/curves/AM_CurveText.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTransfers.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/geometry/AM_PathThinning.h"
 #include "AM_View/geometry/AM_SplineMorph.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewTransfers.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
 
 namespace {

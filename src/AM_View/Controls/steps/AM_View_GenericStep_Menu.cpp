@@ -1,10 +1,10 @@
 // The step editor's numbered commands, and the menu that offers them.
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/steps/AM_View_GenericStep.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/dialogs/AM_Menu.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 
 #include <numbers>
 

@@ -5,9 +5,9 @@
 #include "AM_View/Controls/common/AM_Clicks.h"
 #include "AM_View/Controls/common/AM_EditedRecord.h"
 #include "AM_View/Controls/common/AM_ValueMapping.h"
-#include "AM_View/core/AM_ViewFocus.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewFocus.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewOptions.h"
 #include "AM_View/manager/ScopedFlag.h"
 #include "Platform/AM_Input.h"
 

@@ -1,9 +1,9 @@
 // A table's records in a skin, and its entries in the GUI editor's menu.
 #include "AM_View/Controls/tables/AM_View_AbstractTableControl.h"
 #include "AM_View/core/AM_MenuActions.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewTree.h"
 
 namespace {
 

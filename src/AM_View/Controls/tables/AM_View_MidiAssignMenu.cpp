@@ -2,11 +2,11 @@
 #include "AM_View/Controls/tables/AM_View_MidiAssignMenu.h"
 
 #include "AM_STD/AM_Trace.h"
-#include "AM_View/core/AM_MidiLearn.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_MidiLearn.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 #include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/tables/AM_View_MidiAssignMenu.h"
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewMan.h"
 #include "Platform/AM_Input.h"
 
 namespace {

@@ -2,12 +2,12 @@
 #include "AM_View/Controls/tables/AM_View_PreferencesMenu.h"
 
 #include "AM_STD/AM_Trace.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewPreferences.h"
-#include "AM_View/core/AM_ViewResources.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "presets/lists/PresetBrowserPreferences.h"
 
 namespace {

@@ -2,9 +2,9 @@
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/tables/AM_View_PreferencesMenu.h"
 #include "AM_View/core/AM_TextLine.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewResources.h"
 
 void AM_View_PreferencesMenu::layout() {
     constexpr float narrowestPage = 100.0f;

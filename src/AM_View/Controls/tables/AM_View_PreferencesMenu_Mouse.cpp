@@ -2,13 +2,13 @@
 #include "AM_View/Controls/common/AM_Clicks.h"
 #include "AM_View/Controls/common/AM_PeerMessages.h"
 #include "AM_View/Controls/tables/AM_View_PreferencesMenu.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_ViewNames.h"
-#include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewPreferences.h"
 #include "AM_View/interface/AM_EditorPreferences.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 
 bool AM_View_PreferencesMenu::mouseDown(vec2 point, unsigned modifiers) {
     constexpr float shortestStep = 10.0f;

@@ -1,7 +1,7 @@
 #include "AM_View/Controls/tables/AbstractTableColumnInteraction.h"
 
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
 #include "Platform/AM_Input.h"
 
 #include <utility>

@@ -4,8 +4,8 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
-#include "AM_View/core/AM_ViewMan.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewMan.h"
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 #include "wavetables/WavetablePath.h"
 

@@ -3,11 +3,11 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/wavetable/AM_View_WavetableSelector.h"
 #include "AM_View/core/AM_ViewControl_Undo.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewTextInput.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/dialogs/AM_TextRequest.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewTextInput.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "presets/basics/PresetMessages.h"
 
 // ---- Steps ----

@@ -1,11 +1,11 @@
 #include "AM_View/Controls/workshop/AM_ColourEdits.h"
 
 #include "AM_View/Controls/workshop/AM_Colour_ChangeUndo.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewTransfers.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/drawing/AM_GuiMessages.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewTransfers.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "AM_View/transfer/AM_ClipboardSessions.h"
 
 #include <fmt/format.h>

@@ -7,13 +7,13 @@
 #include "AM_View/Controls/workshop/AM_Edit_Cursors.h"
 #include "AM_View/core/AM_ControlRoles.h"
 #include "AM_View/core/AM_ResourceMenus.h"
-#include "AM_View/core/AM_ViewCursors.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
+#include "AM_View/manager/AM_ViewCursors.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewTree.h"
 
 namespace AM_Edit_Cursors {
 

@@ -2,16 +2,16 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/workshop/AM_Edit_Cursors.h"
-#include "AM_View/core/AM_CursorProtocol.h"
-#include "AM_View/core/AM_ViewClock.h"
-#include "AM_View/core/AM_ViewCursors.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
+#include "AM_View/manager/AM_CursorProtocol.h"
+#include "AM_View/manager/AM_ViewClock.h"
+#include "AM_View/manager/AM_ViewCursors.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewTree.h"
 
 #include <fmt/format.h>
 

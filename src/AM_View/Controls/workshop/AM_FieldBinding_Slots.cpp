@@ -3,11 +3,11 @@
 #include "AM_View/Controls/workshop/AM_View_EditMenus.h"
 #include "AM_View/core/AM_ResourceMenus.h"
 #include "AM_View/core/AM_SkinEdits.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
 
 namespace {
 

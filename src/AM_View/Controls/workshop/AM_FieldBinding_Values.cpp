@@ -5,11 +5,11 @@
 #include "AM_View/Controls/workshop/AM_View_EditMenus.h"
 #include "AM_View/core/AM_SkinEdits.h"
 #include "AM_View/core/AM_UndoHistory.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewTextInput.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/dialogs/AM_Menu.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewTextInput.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 
 void AM_FieldBinding::announceEdit(const int32_t* target) {
     field_.invalidate();

@@ -5,9 +5,9 @@
 #include "AM_View/Controls/workshop/AM_ColourEdits.h"
 #include "AM_View/Controls/workshop/AM_View_ColourView.h"
 #include "AM_View/core/AM_ResourceMenus.h"
-#include "AM_View/core/AM_ViewMan.h"
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "Platform/AM_Input.h"
 
 namespace {

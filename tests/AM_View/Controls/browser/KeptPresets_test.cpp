@@ -1,7 +1,7 @@
 // What a musician has made stays, whichever way the current preset has come.
 #include "AM_View/Controls/browser/BrowserTest.h"
-#include "AM_View/core/AM_ViewFocus.h"
-#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/manager/AM_ViewFocus.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryDatabase.h"

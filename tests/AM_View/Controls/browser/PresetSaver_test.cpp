@@ -1,7 +1,7 @@
 // The saver of the whole sound, and those of modules.
 #include "AM_View/Controls/browser/AM_View_PresetSaver.h"
 #include "AM_View/Controls/browser/BrowserTest.h"
-#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 #include "AudioModulesFrame/stock/AM_GridStructure.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/PresetSaving.h"

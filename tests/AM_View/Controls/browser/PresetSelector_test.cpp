@@ -1,6 +1,6 @@
 // The list of presets: loading, selecting, scrolling, its menu and its drags.
 #include "AM_View/Controls/browser/BrowserTest.h"
-#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewMenus.h"
 #include "presets/lists/CurrentPreset.h"
 #include "support/TestFolder.h"
 

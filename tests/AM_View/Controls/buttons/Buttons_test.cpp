@@ -2,11 +2,11 @@
 #include "AM_View/Controls/buttons/AM_StateButton.h"
 #include "AM_View/Controls/buttons/AM_View_Button.h"
 #include "AM_View/core/AM_UndoHistory.h"
-#include "AM_View/core/AM_ViewKeys.h"
-#include "AM_View/core/AM_ViewPointer.h"
-#include "AM_View/core/AM_ViewTree.h"
-#include "AM_View/core/AM_ViewUndo.h"
 #include "AM_View/drawing/AM_Colour.h"
+#include "AM_View/manager/AM_ViewKeys.h"
+#include "AM_View/manager/AM_ViewPointer.h"
+#include "AM_View/manager/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "support/editor/ControlChecks.h"
 
 namespace Buttons_test {

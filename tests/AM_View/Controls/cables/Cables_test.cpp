@@ -1,9 +1,9 @@
 // Patch cables: plugging, chains, colours, styles and the painter's thread.
 #include "AM_View/Controls/cables/AM_ViewCompressedImageData.h"
 #include "AM_View/Controls/cables/AM_View_WireIn.h"
-#include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_AGG_Context.h"
+#include "AM_View/manager/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/ControlChecks.h"
 #include "support/editor/Picture.h"

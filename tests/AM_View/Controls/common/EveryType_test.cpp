@@ -1,8 +1,8 @@
 // What holds for every type of control: its menus work, and what they set is saved and cloned.
-#include "AM_View/core/AM_ViewMenus.h"
-#include "AM_View/core/AM_ViewPrompts.h"
-#include "AM_View/core/AM_ViewRegistry.h"
 #include "AM_View/dialogs/AM_Menu.h"
+#include "AM_View/manager/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewRegistry.h"
 #include "support/editor/ControlChecks.h"
 
 #include <set>

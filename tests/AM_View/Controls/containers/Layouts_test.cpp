@@ -1,6 +1,6 @@
 // Stacks, line flows and the headers that fold inside them.
 #include "AM_View/Controls/captions/AM_View_Header.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "support/editor/ControlChecks.h"
 
 namespace Layouts_test {

@@ -1,6 +1,6 @@
 // The controls that work other controls: tabs, links, the pane for MIDI learn, and bare panes.
-#include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/manager/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/ControlChecks.h"
 

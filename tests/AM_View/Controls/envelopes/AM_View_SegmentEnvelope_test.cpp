@@ -2,8 +2,8 @@
 #include "AM_View/Controls/envelopes/AM_View_SegmentEnvelope.h"
 
 #include "AM_View/Controls/buttons/AM_View_Button.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewMenus.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewMenus.h"
 #include "support/editor/ControlChecks.h"
 #include "support/editor/Picture.h"
 #include "support/gallery/RecordChecks.h"

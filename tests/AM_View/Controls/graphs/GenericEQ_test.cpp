@@ -1,6 +1,6 @@
 // The generic EQ: its layouts, curves, handles and menu.
 #include "AM_View/Controls/graphs/AM_View_GenericEQ_View.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
 #include "support/editor/ControlChecks.h"
 #include "support/gallery/GalleryRig.h"
 

@@ -1,8 +1,8 @@
 // The effect grid with its module selector and its group bar.
 #include "AM_View/Controls/buttons/AM_StateButton.h"
 #include "AM_View/Controls/grid/AM_View_Grid.h"
-#include "AM_View/core/AM_ViewTree.h"
-#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/manager/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 #include "support/EditionPlayer.h"
 #include "support/TestFiles.h"

@@ -1,6 +1,6 @@
 // The equaliser's curve and its handles.
 #include "AM_View/Controls/instrument/AM_View_EQView.h"
-#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 #include "support/editor/PlainPicture.h"
 #include "support/editor/Settling.h"

@@ -1,7 +1,7 @@
 // The on-screen keyboards, played with the mouse and heard at the engine's output.
 #include "AM_View/Controls/instrument/AM_View_KeyboardV2.h"
-#include "AM_View/core/AM_ViewPointer.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewPointer.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "Platform/AM_Input.h"
 #include "support/EditionPlayer.h"
 #include "support/Measure.h"

@@ -1,9 +1,9 @@
 // An editor for the tests of knobs, faders and displays, with a look for them.
 #pragma once
 
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewPainter.h"
-#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewPainter.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 #include "support/editor/EditorRig.h"
 

@@ -1,9 +1,9 @@
 // Knobs and rotary switches under the mouse.
 #include "AM_View/Controls/knobs/AM_View_Knob.h"
 #include "AM_View/Controls/knobs/AM_View_KnobInt.h"
-#include "AM_View/core/AM_ViewFocus.h"
-#include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewFocus.h"
+#include "AM_View/manager/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "KnobRig.h"
 
 namespace Knob_test {

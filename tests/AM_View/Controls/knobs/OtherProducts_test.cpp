@@ -1,6 +1,6 @@
 // What a knob offers in products that have XY pads, or parameters with a second unit.
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 #include "KnobRig.h"
 #include "support/EditionPlayer.h"
 

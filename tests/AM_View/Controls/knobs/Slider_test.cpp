@@ -1,6 +1,6 @@
 // Sliders as faders, wheels and switches.
 #include "AM_View/Controls/knobs/AM_View_Slider.h"
-#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 #include "KnobRig.h"
 #include "support/gallery/GalleryRig.h"
 

@@ -2,10 +2,10 @@
 #include "AM_View/Controls/labs/AM_CompositeView.h"
 #include "AM_View/Controls/labs/AM_ViewGraphicControl.h"
 #include "AM_View/Controls/labs/AM_View_ShapeView.h"
-#include "AM_View/core/AM_ViewResources.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_Shape.h"
 #include "AM_View/graphics/AM_View_StackGraphic.h"
+#include "AM_View/manager/AM_ViewResources.h"
 #include "support/TraceText.h"
 #include "support/editor/EditorRig.h"
 

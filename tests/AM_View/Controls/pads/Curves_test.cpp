@@ -1,7 +1,7 @@
 // The spline resampler, the spline EQ and the scale editor.
 #include "AM_View/Controls/pads/AM_View_Scale4.h"
 #include "AM_View/Controls/pads/AM_View_SplineEQ.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
 #include "support/gallery/GalleryRig.h"
 
 #include <complex>

@@ -1,6 +1,6 @@
 // The range slider as two parameters, as a zoom, and as the view of its clients.
 #include "AM_View/Controls/pads/AM_View_RangeSlider.h"
-#include "AM_View/core/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewOptions.h"
 #include "Platform/AM_Input.h"
 #include "support/gallery/GalleryRig.h"
 #include "support/gallery/PadLook.h"

@@ -1,8 +1,8 @@
 // The pads for the axes of the engine's XY system, and those that move several parameters.
 #include "AM_View/Controls/knobs/AM_XYWizard.h"
-#include "AM_View/core/AM_ViewInfoLines.h"
-#include "AM_View/core/AM_ViewResources.h"
-#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 #include "support/gallery/GalleryRig.h"
 #include "support/gallery/PadLook.h"

@@ -1,8 +1,8 @@
 // The strip of a module's curves, and the spline wave.
 #include "AM_View/Controls/splines/AM_SplineWaveEditor.h"
 #include "AM_View/Controls/splines/AM_View_UnoSplineSelect.h"
-#include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/geometry/UnoSpline_Text.h"
+#include "AM_View/manager/AM_ViewOptions.h"
 #include "support/editor/ControlChecks.h"
 #include "support/gallery/GalleryRig.h"
 

@@ -1,7 +1,7 @@
 // The step editor, on its page of the gallery.
 #include "AM_View/Controls/steps/AM_View_GenericStep.h"
 
-#include "AM_View/core/AM_ViewInfoLines.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
 #include "support/TraceText.h"
 #include "support/editor/ControlChecks.h"
 #include "support/editor/Picture.h"

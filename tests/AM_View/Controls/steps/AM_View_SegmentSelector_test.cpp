@@ -2,8 +2,8 @@
 #include "AM_View/Controls/steps/AM_View_SegmentSelector.h"
 
 #include "AM_View/Controls/buttons/AM_View_Button.h"
-#include "AM_View/core/AM_ViewOptions.h"
 #include "AM_View/drawing/AM_Colour.h"
+#include "AM_View/manager/AM_ViewOptions.h"
 #include "support/editor/ControlChecks.h"
 #include "support/gallery/RecordChecks.h"
 

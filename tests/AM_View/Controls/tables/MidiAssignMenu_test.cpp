@@ -1,8 +1,8 @@
 // The table of MIDI assignments, with the engine that plays them and with a second instance.
 #include "AM_View/Controls/tables/AM_View_MidiAssignMenu.h"
 #include "AM_View/Controls/tables/TableTests.h"
-#include "AM_View/core/AM_MidiLearn.h"
-#include "AM_View/core/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_MidiLearn.h"
+#include "AM_View/manager/AM_ViewPreferences.h"
 #include "support/EditionPlayer.h"
 
 namespace MidiAssignMenu_test {

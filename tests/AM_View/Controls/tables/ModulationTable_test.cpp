@@ -1,7 +1,7 @@
 // The modulation table: its rows, its edits, and chains of tables.
 #include "AM_View/Controls/tables/AM_View_ModulationTable.h"
 #include "AM_View/Controls/tables/TableTests.h"
-#include "AM_View/core/AM_ViewUndo.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 
 namespace ModulationTable_test {

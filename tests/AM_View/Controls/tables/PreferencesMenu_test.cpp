@@ -1,8 +1,8 @@
 // The preferences page: what it lists, and what a choice does.
 #include "AM_View/Controls/tables/AM_View_PreferencesMenu.h"
 #include "AM_View/Controls/tables/TableTests.h"
-#include "AM_View/core/AM_ViewOptions.h"
-#include "AM_View/core/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewOptions.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/Picture.h"
 

@@ -1,6 +1,6 @@
 // The wavetable selector on the test product.
 #include "AM_View/Controls/wavetable/AM_View_WavetableSelector.h"
-#include "AM_View/core/AM_ViewTextInput.h"
+#include "AM_View/manager/AM_ViewTextInput.h"
 #include "presets/basics/PresetMessages.h"
 #include "support/editor/ControlChecks.h"
 #include "support/gallery/GalleryRig.h"

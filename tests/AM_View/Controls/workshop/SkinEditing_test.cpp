@@ -1,11 +1,11 @@
 // A designer builds and saves skins with mouse and keys.
-#include "AM_View/core/AM_ViewEditing.h"
-#include "AM_View/core/AM_ViewRegistry.h"
-#include "AM_View/core/AM_ViewSelection.h"
-#include "AM_View/core/AM_ViewSkins.h"
-#include "AM_View/core/AM_ViewThemes.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewRegistry.h"
+#include "AM_View/manager/AM_ViewSelection.h"
+#include "AM_View/manager/AM_ViewSkins.h"
+#include "AM_View/manager/AM_ViewThemes.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "WorkshopRig.h"
 #include "support/editor/RandomUser.h"
 

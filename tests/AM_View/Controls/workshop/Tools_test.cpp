@@ -3,12 +3,12 @@
 #include "AM_View/Controls/workshop/AM_Edit_Cursors.h"
 #include "AM_View/Controls/workshop/AM_View_EditMenus.h"
 #include "AM_View/Controls/workshop/AM_View_Hotspot.h"
-#include "AM_View/core/AM_ViewEditing.h"
-#include "AM_View/core/AM_ViewResources.h"
-#include "AM_View/core/AM_ViewSelection.h"
-#include "AM_View/core/AM_ViewTree.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/graphics/AM_ViewCursor.h"
+#include "AM_View/manager/AM_ViewEditing.h"
+#include "AM_View/manager/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewSelection.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "WorkshopRig.h"
 
 namespace Tools_test {

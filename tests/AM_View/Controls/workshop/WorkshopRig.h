@@ -1,7 +1,7 @@
 // An editor in edit mode, with the tools that ship.
 #pragma once
 
-#include "AM_View/core/AM_ViewSkins.h"
+#include "AM_View/manager/AM_ViewSkins.h"
 #include "support/editor/ControlChecks.h"
 
 #include <fstream>

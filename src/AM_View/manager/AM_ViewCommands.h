@@ -1,7 +1,7 @@
 // Carries out the commands of a skin's buttons, stickers and menu entries.
 #pragma once
 
-#include "AM_View/core/AM_Command.h"
+#include "AM_View/manager/AM_Command.h"
 
 #include <string_view>
 

@@ -59,7 +59,7 @@ struct AM_ViewInstanceRecord {
 // is in editor units, which the scale turns into pixels. A pointer result is null when there is no
 // such thing.
 //
-//   viewMan().menus().addMenuItem(...);    with AM_View/core/AM_ViewMenus.h
+//   viewMan().menus().addMenuItem(...);    with AM_View/manager/AM_ViewMenus.h
 class AM_ViewMan : public AM_Object {
 public:
     using path = std::filesystem::path;
