@@ -41,8 +41,10 @@ AM_ParaMan::AM_ParaMan(AM_AudioMan* owner, uint32_t numAxes, uint32_t targetsPer
 
 AM_ParaMan::~AM_ParaMan() = default;
 
-AM_ParaMan::LoadScope::LoadScope(AM_ParaMan& manager, bool glides)
-    : manager_(manager), glides_(glides) {
+AM_ParaMan::LoadScope::LoadScope(AM_ParaMan& manager, LoadMode mode)
+    : manager_(manager),
+      glides_(manager.keepsPlaying(mode)),
+      counts_(mode != LoadMode::modulePreset) {
     ++manager_.numLoads_;
     if (!glides_)
         ++manager_.numJumpingLoads_;
@@ -53,7 +55,8 @@ AM_ParaMan::LoadScope::~LoadScope() {
         --manager_.numJumpingLoads_;
         manager_.skipRamps();
     }
-    ++manager_.numFinishedLoads_;
+    if (counts_)
+        ++manager_.numFinishedLoads_;
     if (--manager_.numLoads_ == 0)
         manager_.refreshSourceUse();
 }

@@ -169,7 +169,9 @@ public:
     // A preset of the selected module, and an undone edit, change the sound as a hand at the knobs
     // does: what plays goes on.
     bool keepsPlaying(LoadMode mode) const;
-    // Grows with every text or snapshot that has been read. Any thread.
+    // Grows with every text or snapshot that has been read. Any thread. The choice of a circuit
+    // doesn't count: it sets its values as a hand at the knobs does, within the sound that is
+    // there.
     uint32_t countLoads() const { return numFinishedLoads_.load(std::memory_order_relaxed); }
     // Whether the reader takes the developers' lines that begin with "!".
     void setAcceptEditorLines(bool accepts) { acceptsEditorLines_ = accepts; }
@@ -209,7 +211,7 @@ private:
     // that is replaced.
     class LoadScope {
     public:
-        explicit LoadScope(AM_ParaMan& manager, bool glides = false);
+        explicit LoadScope(AM_ParaMan& manager, LoadMode mode = LoadMode::fullState);
         ~LoadScope();
         LoadScope(const LoadScope&) = delete;
         LoadScope& operator=(const LoadScope&) = delete;
@@ -217,6 +219,7 @@ private:
     private:
         AM_ParaMan& manager_;
         const bool glides_;
+        const bool counts_;
     };
 
     // Building the table, in this order (AM_ParaMan_Table.cpp)

@@ -57,7 +57,7 @@ void PresetReader::read(std::string_view text) {
         AM_STD::trace("stateInfoLevel exceeds limit");
         return;
     }
-    const AM_ParaMan::LoadScope scope(manager_, keepsPlaying_);
+    const AM_ParaMan::LoadScope scope(manager_, mode_);
     const int32_t outerModule = std::exchange(manager_.currentModule_, -1);
     manager_.sendMessage(0, AM_Message_PresetLoading{.revision = 0});
 

@@ -243,6 +243,8 @@ TEST_F(Kept, AQuickSaveWritesAKnownSoundWhereItLies) {
     other.run([&] { others.loading().loadDroppedPreset(file); });
     rig.click(folderRow("User"));
     setSound(62);
+    rig.set("FltrIC:Chip", 1);  // the engine reads the circuit's values as it reads a preset
+    rig.tick(2);
     quickSave();
     EXPECT_EQ(boxes(), Texts());
     EXPECT_FALSE(exists(path("User/Air.qpf")));
