@@ -14,7 +14,9 @@ X11Focus::~X11Focus() {
 }
 
 void X11Focus::take() {
+    constexpr int millisecondsToSettle = 5;
     loan_.reset();
+    settling_ = connection_.startTimer(millisecondsToSettle, [this] { settle(); });
     const xcb_window_t focus = connection_.focus();
     if (focus == holder_.id())
         return;
@@ -22,12 +24,30 @@ void X11Focus::take() {
     const bool isOwnInset = connection_.hasSink(focus) && previous_ != XCB_NONE;
     if (!isOwnInset)
         previous_ = focus;
+    hold();
+}
+
+// For the same click the window manager offers the focus to the host, whose toolkit may accept it
+// after us. The server grants that within the click's millisecond, and refuses it once we have
+// taken the focus later.
+void X11Focus::settle() {
+    settling_.reset();
+    const xcb_window_t focus = connection_.focus();
+    const std::vector<xcb_window_t> path = connection_.pathToTop(focus);
+    const bool isHosts = path.back() == connection_.topWindow(window_) &&
+                         std::ranges::find(path, window_) == path.end();
+    if (isHosts || focus == holder_.id())
+        hold();
+}
+
+void X11Focus::hold() {
     xcb_set_input_focus(connection_.xcb(), XCB_INPUT_FOCUS_PARENT, holder_.id(), XCB_CURRENT_TIME);
     connection_.flush();
 }
 
 void X11Focus::giveBack() {
     loan_.reset();
+    settling_.reset();
     if (connection_.focus() != holder_.id())
         return;
     const auto moveFocusTo = [this](xcb_window_t window) {

@@ -21,6 +21,8 @@ public:
     void passReleaseToHost(const xcb_key_release_event_t& event);
 
 private:
+    void settle();
+    void hold();
     void sendToHost(xcb_key_press_event_t event);
     void reclaimWhenKeysAreUp();
     bool isPointerInside() const;
@@ -31,4 +33,5 @@ private:
     xcb_window_t previous_ = XCB_NONE;
     std::bitset<256> passedKeys_;
     std::unique_ptr<AM_Timer> loan_;  // runs while the host has the focus for a key's sake
+    std::unique_ptr<AM_Timer> settling_;
 };

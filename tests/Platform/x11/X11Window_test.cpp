@@ -67,6 +67,15 @@ TEST_F(X11Windows, TakeNoKeysOnHoverAndPassUnusedOnesToTheHost) {
     EXPECT_TRUE(host.hasFocus());
 }
 
+TEST_F(X11Windows, KeepTheFocusThatTheHostAcceptsLateForTheSameClick) {
+    guest.window->takeFocus();
+    host.takeFocus();
+    ASSERT_TRUE(host.hasFocus());
+    EXPECT_TRUE(until([&] { return guest.hasFocus && !host.hasFocus(); }));
+    screen.user("key b");
+    EXPECT_TRUE(until([&] { return guest.keys.size() == 1; }));
+}
+
 TEST_F(X11Windows, AnInsetTakesTheFocusOnceTheHostShowsItsWindow) {
     const auto top = static_cast<xcb_window_t>(host.id());
     xcb_unmap_window(host.server().xcb(), top);

@@ -118,7 +118,7 @@ void AM_View_PresetSaver::openModulePresetDialog() {
     const CurrentPreset::Identity& current = list->current().getCurrentPreset();
     const std::string name = parameter ? viewInterface().getStringParameter(parameter->ParamID)
                              : current.isKnown ? current.name
-                                               : "";
+                                               : nameOwner();
     const std::string title =
         list->prompts().text("{moduleName} settings", {{"moduleName", nameOwner()}});
     askAndSave("AM_View_PresetSaver.saveModule", {AM_Dialog::makeTextProperty("Title", title)},

@@ -329,11 +329,11 @@ TEST_P(EffectSaver, APresetStaysMarkedWhileAnotherEffectGetsOne) {
 TEST_P(EffectSaver, EveryEffectSavesItsSettings) {
     rig.click("Text Effects");
     rig.set("Devava:Decay", 77);
-    rig.user().answerDialog("Save", {{"NameText", "Mine"}});
+    rig.user().answerDialog("Save");  // the name that it proposes
     rig.user().choose("Save Reverb settings");
     rig.rightClick("Devava presets");
     rig.set("Devava:Decay", 11);
-    rig.user().choose("Mine");
+    rig.user().choose("Reverb");
     rig.rightClick("Devava presets");
     EXPECT_EQ(rig.get("Devava:Decay"), 77);
 }
