@@ -6,6 +6,7 @@
 #include "Platform/AM_Input.h"
 #include "ShippedSkin.h"
 #include "support/EditionPlayer.h"
+#include "support/editor/EffectLink.h"
 #include "support/editor/PlainPicture.h"
 
 #include <gmock/gmock.h>
@@ -138,8 +139,7 @@ TEST_P(FirstSteps, AnEffectLooksOnWhileItIsHeard) {
     if (GetParam().edition == Edition::vantor1M)
         return;
     turnTo("Effects");
-    const AM_Rect chain = rig.control("FXGrid:Grid").getBounds();
-    const vec2 links[] = {{chain.centre().x, chain.y + 132}, {chain.centre().x, chain.y + 308}};
+    const vec2 links[] = {findEffectLink(rig, "Vadazod"), findEffectLink(rig, "Devava")};
     const std::string panels[] = {"Delay", "Reverb"};
     const auto isOn = [&](int effect) {
         rig.moveTo({4, 4});
