@@ -11,7 +11,8 @@ for file in "${settings[@]}"; do
     stored=$(cat "$file" 2>/dev/null || true)
     stored=${stored%$'\r'}  # people edit these files
     [ -n "$stored" ] || continue
-    if [ -n "$(ls -A "$stored" 2>/dev/null)" ]; then  # an empty one waits for its disk
+    # An empty one waits for its disk.
+    if [ -n "$(ls -A "$stored" 2>/dev/null)" ] && [ "$(basename "$stored")" = Vantor-1.data ]; then
         data=${data:-$stored}
     elif [ "$stored" != "$usual" ]; then
         # A new one in its place would hide your presets.
@@ -19,6 +20,7 @@ for file in "${settings[@]}"; do
 Your data folder isn't there: $stored
 If it is on a disk that isn't connected, connect the disk and start again.
 If you have moved the folder, write its new path into $file
+Its name has to stay Vantor-1.data.
 For a new data folder in your home folder, delete that file.
 END
         exit 1

@@ -71,6 +71,7 @@ AM_FileLock::Attempt AM_FileLock::attempt() {
 void AM_FileLock::unlock() {
     if (!isHeld())
         return;
-    ::unlink(file_.c_str());
+    if (isStillNamed(descriptor_, file_))  // else its disk was away, and others hold the new one
+        ::unlink(file_.c_str());
     ::close(std::exchange(descriptor_, -1));
 }

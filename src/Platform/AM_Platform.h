@@ -55,6 +55,15 @@ FileStamp stampOf(const path& file);
 // The other function, unless anybody has written or removed the file since it had that stamp.
 bool writeFileSafely(const path& file, std::string_view bytes, const FileStamp& known);
 
+// Tells a file from one that has taken its place, or that of its disk. Nothing for a missing one.
+struct FileIdentity {
+    std::uint64_t disk = 0;
+    std::uint64_t number = 0;
+
+    bool operator==(const FileIdentity&) const = default;
+};
+std::optional<FileIdentity> identityOf(const path& file);
+
 // A new temporary folder that only this user can enter. Its name is the prefix, a dot and letters
 // that nobody can foresee.
 std::optional<path> makePrivateFolder(std::string_view prefix);

@@ -93,6 +93,13 @@ FileStamp stampOf(const path& file) {
             status.st_mtim.tv_sec * nanoseconds + status.st_mtim.tv_nsec};
 }
 
+std::optional<FileIdentity> identityOf(const path& file) {
+    struct stat status {};
+    if (::stat(file.c_str(), &status) != 0)
+        return std::nullopt;
+    return FileIdentity{status.st_dev, status.st_ino};
+}
+
 std::optional<path> makePrivateFolder(std::string_view prefix) {
     std::error_code error;
     std::string name = (std::filesystem::temp_directory_path(error) / prefix).native() + ".XXXXXX";

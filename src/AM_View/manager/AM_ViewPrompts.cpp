@@ -38,6 +38,16 @@ AM_Dialog::Description readDialog(AM_Locale& locale, const std::string& name,
     return AM_Dialog::parseDescription(file->text(), name, translate, inputs);
 }
 
+// The dialogs lie in it too.
+void tellOfMissingDataFolder(std::string_view product) {
+    if (const auto folder = findMissingDataFolder(product))
+        AM_Dialog::messageBox(nullptr, "Data folder missing",
+                              "Couldn't find " + folder->string() +
+                                  ". If it is on a disk that isn't connected, connect the disk "
+                                  "and try again.",
+                              AM_Dialog::Button::ok, AM_Dialog::Icon::error);
+}
+
 }  // namespace
 
 AM_ViewPrompts::AM_ViewPrompts(AM_ViewMan& viewMan)
@@ -124,6 +134,8 @@ void AM_ViewPrompts::showDialog(const std::string& name, const AM_Dialog::Values
         try {
             AM_Dialog::Description description = readDialog(*locale_, name, inputs);
             AM_Prompter* prompter = modal_->getPrompter();
+            if (!description.root)
+                tellOfMissingDataFolder(viewMan_.getProcessDescription().productName);
             if (!description.root || !prompter)
                 return false;
             const auto result = prompter->runDialog(std::move(description));

@@ -113,11 +113,23 @@ private:
 
 struct Connection::Shared {
     sqlite3* handle = nullptr;
+    std::filesystem::path file;
+    std::optional<AM_Platform::FileIdentity> identity;
     std::recursive_mutex transactionMutex;
     int openTransactions = 0;
     IdleStatements idleStatements;
 
-    ~Shared() { sqlite3_close_v2(handle); }
+    bool isReplaced() const {
+        const auto present = AM_Platform::identityOf(file);
+        return identity && present && present != identity;
+    }
+
+    ~Shared() {
+        // The last one to close deletes the log by its name, and would take that of the new file.
+        if (isReplaced())
+            sqlite3_db_config(handle, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+        sqlite3_close_v2(handle);
+    }
 };
 
 Connection openDatabase(const std::filesystem::path& file) {
@@ -126,6 +138,8 @@ Connection openDatabase(const std::filesystem::path& file) {
     Connection connection;
     connection.shared_ = std::make_shared<Connection::Shared>();
     connection.check(sqlite3_open_v2(file.c_str(), &connection.shared_->handle, flags, nullptr));
+    connection.shared_->file = file;
+    connection.shared_->identity = AM_Platform::identityOf(file);
     sqlite3_busy_timeout(connection.handle(), static_cast<int>(busyTime.count()));
     // By default it writes 1000 pages to the disk at once, within a tick of the host.
     constexpr int pagesWrittenAtOnce = 250;
@@ -168,6 +182,10 @@ int Connection::changedRows() const {
 
 bool Connection::isReadOnly() const {
     return sqlite3_db_readonly(handle(), "main") == 1;
+}
+
+bool Connection::isReplaced() const {
+    return shared_->isReplaced();
 }
 
 std::string Connection::serialize() const {

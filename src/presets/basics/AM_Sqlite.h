@@ -69,6 +69,8 @@ public:
     // How many rows the last statement inserted, changed or deleted. Within a transaction only.
     int changedRows() const;
     bool isReadOnly() const;
+    // Whether its path leads to another file by now, as when the disk was away and came back.
+    bool isReplaced() const;
     // The whole database as the bytes of a file.
     std::string serialize() const;
 

@@ -114,7 +114,8 @@ std::string libraryFileName(const ModulePresetList& list, std::string_view exten
 void startDatabase(AM_Presets::Database& database, const ModulePresetList& list,
                    const std::filesystem::path& scripts) {
     for (const auto& folder : list.tree().getRoot().getSubFolders())
-        database.addRootFolder(folder->getDBPath(), folder->asFileFolder()->getPath());
+        if (const PresetFileFolder* files = folder->asFileFolder())
+            database.addRootFolder(folder->getDBPath(), files->getPath());
     database.initialize(scripts / libraryFileName(list, ".tags"),
                         scripts / (list.getProductNames().subProduct + ".nksmap"),
                         list.preferences().get(AM_Presets::Preferences::scanOnStartup),
@@ -209,12 +210,21 @@ void AM_PresetManager::scanPresetFolders(ModulePresetList& list,
     list.notices().catchUp();
 }
 
+void AM_PresetManager::reopenDatabase(ModulePresetList& list) {
+    const auto scripts = list.getViewMan().paths().getPath(AM_PathKind::scripts);
+    if (!scripts)
+        return;
+    const std::filesystem::path file = list.library().shareDatabase()->file();
+    list.library().setDatabase(getOrCreateDatabase(list, file, *scripts));
+    list.notices().catchUp();
+}
+
 std::shared_ptr<AM_Presets::Database> AM_PresetManager::getOrCreateDatabase(
     ModulePresetList& list, const std::filesystem::path& file,
     const std::filesystem::path& scripts) {
     std::shared_ptr<AM_Presets::Database>& database = databases_[file];
     try {
-        if (!database) {
+        if (!database || database->isReplaced()) {
             renameLegacyDatabase(file);
             database = std::make_shared<AM_Presets::Database>(file);
         }

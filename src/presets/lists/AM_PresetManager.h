@@ -21,6 +21,8 @@ public:
     // With its first tree.
     std::unique_ptr<ModulePresetList> createPresetList(AM_ViewMan& viewMan,
                                                        const PresetListRequest& request);
+    // For a list whose database file has been replaced.
+    void reopenDatabase(ModulePresetList& list);
 
 private:
     void scanPresetFolders(ModulePresetList& list, const std::filesystem::path& scripts);

@@ -4,6 +4,7 @@
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/manager/AM_ViewMan.h"
 #include "AM_View/manager/AM_ViewPrompts.h"
+#include "presets/lists/AM_PresetManager.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetNotices.h"
 #include "presets/lists/PresetTransfers.h"
@@ -21,6 +22,8 @@ constexpr std::chrono::seconds patience{5};
 }  // namespace
 
 void LibraryDatabase::checkSharedDatabase() {
+    if (database_ && database_->isReplaced())
+        getPresetManager().reopenDatabase(list_);
     if (database_ && database_->checkSharedDatabase(scanOptions()))
         list_.notices().notifyChanged();
 }

@@ -205,6 +205,21 @@ TEST_F(Browsing, OtherEditorsFollowAtTheirTickAndOtherProcessesAtTheFocus) {
     EXPECT_EQ(keysOf(other.shown().getDisplayedItems()), (Texts{"Afar", "Fresh", "Mine"}));
 }
 
+TEST_F(Browsing, MarksGivenAfterTheDiskCameBackAreKept) {
+    open();
+    const Path folder = database().file().parent_path();
+    const Path away = folder.native() + ".away";
+    std::filesystem::rename(folder, away);
+    std::filesystem::copy(away, folder, std::filesystem::copy_options::recursive);
+    list().library().checkSharedDatabase();
+
+    const auto preset = database().getPresetIDForPath(path("User/Mine.qpf"));
+    ASSERT_TRUE(preset && database().setTagInGroup(*preset, 1));
+    const AM_Presets::Database elsewhere(database().file());
+    EXPECT_EQ(elsewhere.getTagsInRange(*preset), 1);
+    EXPECT_EQ(in("User"), Texts{"Mine=1"});
+}
+
 TEST_F(Browsing, DamagedDatabaseIsToldAndThePresetsAreStillListed) {
     writeText(rig.dataFolder() / "PresetDatabase/Vantor-1_Presets.presetsdb",
               std::string(5000, 'x'));
