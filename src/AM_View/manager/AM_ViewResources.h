@@ -11,7 +11,7 @@
 
 class AM_GuiObject;
 
-class AM_ViewResources : public iView_Owner {
+class AM_ViewResources final : public iView_Owner {
 public:
     explicit AM_ViewResources(AM_ViewMan& viewMan);
     ~AM_ViewResources();

@@ -175,7 +175,7 @@ void AM_ObjectHost::walk(uint32_t typeMask, const Visit& visit) {
 }
 
 AM_ObjectHost::~AM_ObjectHost() {
-    walk(0, [this](AM_Object& object) {
+    walk(0, [](AM_Object& object) {
         object.receiveMessage(nullptr, AM_Message_HostClosing{});
         object.host_ = nullptr;
         AM_STD::trace("Object still alive while shutting down: %s", object.getName());

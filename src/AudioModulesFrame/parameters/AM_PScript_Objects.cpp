@@ -311,7 +311,8 @@ AMM_ObjectMethod* ParamKeyWords::findObjectFunction(std::string_view path) {
     if (!method)
         return nullptr;
     // A method knows only the class that gave it.
-    const std::type_info& type = typeid(*family.modules[0]);
+    const AM_AudioObject& first = *family.modules[0];
+    const std::type_info& type = typeid(first);
     std::erase_if(family.modules, [&](AM_AudioObject* each) { return typeid(*each) != type; });
     method->modules = std::move(family.modules);
     return addAccessor(std::move(method));

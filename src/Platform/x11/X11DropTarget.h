@@ -5,7 +5,7 @@
 
 // Sources look only at top windows, and hosts don't pass drags on. So the window becomes the proxy
 // of the host's top window, and in turn passes on what happens outside its own area.
-class X11DropTarget : public X11EventSink {
+class X11DropTarget final : public X11EventSink {
 public:
     X11DropTarget(X11Connection& connection, xcb_window_t window, AM_DropClient& client);
     ~X11DropTarget();

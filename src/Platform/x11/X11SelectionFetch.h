@@ -5,7 +5,7 @@
 
 // A format that the owner refuses is left out. An owner that falls silent, or sends without end,
 // ends the fetch with what has come whole.
-class X11SelectionFetch : X11EventSink {
+class X11SelectionFetch final : X11EventSink {
 public:
     // There is at least one format. The callback comes later, once, and may destroy the fetch.
     X11SelectionFetch(X11Connection& connection, std::string_view selection, xcb_timestamp_t time,

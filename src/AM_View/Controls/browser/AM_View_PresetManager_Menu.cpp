@@ -99,7 +99,7 @@ void AM_View_PresetManager::addExpansionMenu(AM_Menu::Menu& menu, const ModulePr
     int level = 0;
     for (const ValueName& choice : preference.choices) {
         const std::string_view name = choice.text;
-        const auto store = [this, &preference, name] {
+        const auto store = [this, name] {
             viewMan().preferences().setPreference(preference.section, preference.key, name,
                                                   preference.id, preference.type);
         };

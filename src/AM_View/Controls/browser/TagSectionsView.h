@@ -9,7 +9,7 @@
 
 class ModulePresetList;
 namespace AM_Tags {
-struct Description;
+class Description;
 }
 
 // Messages only mark what is to be done; the next layout pass in which the view is visible does it,

@@ -67,7 +67,8 @@ void AM_GraphControl::renderIfChanged() {
 }
 
 bool AM_GraphControl::renderGraph() {
-    const bool isNew = std::exchange(isStale_, false) | followRecords();
+    isStale_ |= followRecords();
+    const bool isNew = std::exchange(isStale_, false);
     AM_Context* picture = coverWith(picture_);
     if (!picture) {
         framesToSettle_ = 0;

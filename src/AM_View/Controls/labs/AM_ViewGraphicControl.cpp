@@ -227,7 +227,7 @@ bool AM_ViewGraphicControl::executeMenuCommand(const AM_MenuChoice& choice) {
     else if (entry.index() == chooseStack)
         setStack(*entry.pointer<AM_View_StackGraphic>());
     else if (entry.index() == newFolder)
-        addLayer(std::make_unique<AM_View_StackFolder>());
+        addElement(std::make_unique<AM_View_StackFolder>());
     else if (entry.index() == newAdjustment)
         addImage(viewMan().resources().registerGraphic(
             createGraphicByType(entry.text, &viewMan().resources(), stack_->getId())));
@@ -242,7 +242,7 @@ void AM_ViewGraphicControl::createStack() {
     viewMan().resources().registerGraphic(std::move(stack));
 }
 
-void AM_ViewGraphicControl::addLayer(std::unique_ptr<AM_View_StackElement> layer) {
+void AM_ViewGraphicControl::addElement(std::unique_ptr<AM_View_StackElement> layer) {
     stack_->addElement(std::move(layer));
     stack_->setWorkbenchRect(getBounds());
 }
@@ -252,7 +252,7 @@ void AM_ViewGraphicControl::addImage(AM_Graphic& graphic) {
         return;
     auto image = std::make_unique<AM_View_StackImage>();
     image->setGraphic(&graphic, getBounds().size());
-    addLayer(std::move(image));
+    addElement(std::move(image));
 }
 
 // ---- Records ----

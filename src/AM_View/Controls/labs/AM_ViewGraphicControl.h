@@ -47,7 +47,7 @@ private:
 
     void showMenu(vec2 point, unsigned modifiers);
     void createStack();
-    void addLayer(std::unique_ptr<AM_View_StackElement> layer);
+    void addElement(std::unique_ptr<AM_View_StackElement> layer);
     void addImage(AM_Graphic& graphic);
     void showNodes();
     void dropFormerGraphics() override;
