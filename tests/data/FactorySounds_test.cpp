@@ -77,7 +77,7 @@ TEST_P(FactorySounds, AreInTuneEquallyLoudAndSilentBeforeTheFirstKey) {
 }
 
 // The oscillators run freely: where two have nearly one pitch, chance would decide what cancels.
-TEST_P(FactorySounds, PlaySameKeysAlikeInBassesAndKeys) {
+TEST_P(FactorySounds, PlaySameKeysAlikeInBassesKeysAndPlucks) {
     // These live from voices out of tune, a rotating speaker, or a wobbling filter.
     const std::set<std::string> moving = {"Slow Beating", "Wobble Board", "Five Abreast",
                                           "Undertow",     "Smoky Club",   "Attic Upright"};
@@ -86,7 +86,7 @@ TEST_P(FactorySounds, PlaySameKeysAlikeInBassesAndKeys) {
         const std::string categories =
             readPresetMeta(readText(file)).texts[size_t(MetaText::categories)].value_or("");
         if ((name != "default" && !categories.starts_with("Bass") &&
-             !categories.starts_with("Keys")) ||
+             !categories.starts_with("Keys") && categories.find("Pluck") == categories.npos) ||
             moving.contains(file.stem()))
             continue;
         EditionPlayer player(GetParam().edition, sampleRate);

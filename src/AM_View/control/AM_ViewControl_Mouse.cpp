@@ -35,24 +35,53 @@ public:
     ModuleUndo(AM_ViewMan& viewMan, const ParamInfo& parameter)
         : AM_UndoObject("Change Parameter"),
           engine_(viewMan.getViewInterface()),
+          parameter_(parameter.ParamID),
           module_(engine_.getModuleInfo(static_cast<int>(parameter.moduleID))->shortName),
-          before_(engine_.getModuleStateInfo(module_)) {}
+          before_(engine_.getModuleStateInfo(module_)) {
+        if (module_ == "Seq")
+            noteArpeggiator(viewMan);
+    }
 
     bool captureAfter() override {
         after_ = engine_.getModuleStateInfo(module_);
+        chosen_ = engine_.getParameterValue(parameter_);
+        for (const auto& record : arpeggiator_)
+            record->captureAfter();
         return !after_.empty() && after_ != before_;
     }
     void undo() override {
+        hasEndedByItself_ |= engine_.getParameterValue(parameter_) != chosen_;
         captureAfter();
         engine_.setModuleStateInfo(before_, module_);
+        for (size_t i = 0; hasEndedByItself_ && i < arpeggiator_.size(); ++i)
+            arpeggiator_[i]->undo();
     }
-    void redo() override { engine_.setModuleStateInfo(after_, module_); }
+    void redo() override {
+        engine_.setModuleStateInfo(after_, module_);
+        for (size_t i = 0; hasEndedByItself_ && i < arpeggiator_.size(); ++i)
+            arpeggiator_[i]->redo();
+    }
 
 private:
+    // A recording that has filled the pattern ends by itself, and switches it off.
+    void noteArpeggiator(AM_ViewMan& viewMan) {
+        for (const char* const name : {"Status", "Latch"}) {
+            const ParamInfo* const parameter = engine_.findParameterByName("Arp", name);
+            if (parameter &&
+                engine_.getParameterValue(parameter->ParamID) != parameter->defaultValue)
+                arpeggiator_.push_back(std::make_unique<AM_ViewControl_ParameterUndo>(
+                    viewMan, "Change Parameter", *parameter, nullptr));
+        }
+    }
+
     AM_View_Interface& engine_;
+    const int parameter_;
     const std::string module_;
     const std::string before_;
     std::string after_;
+    float chosen_ = 0.0f;
+    bool hasEndedByItself_ = false;
+    std::vector<std::unique_ptr<AM_UndoObject>> arpeggiator_;  // what was on
 };
 
 }  // namespace

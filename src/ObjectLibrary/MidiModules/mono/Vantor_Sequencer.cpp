@@ -96,6 +96,8 @@ void Vantor_Sequencer::start() {
     recordedRoot_ = noRoot;
     recordedShift_ = 0;
     restartPending_ = true;
+    if (!isPlaying())  // as when the recording is undone at once
+        recordingFinished_ = false;
     statusChanged_ = true;
     rootChanged_ = true;
     setRestLight(false);

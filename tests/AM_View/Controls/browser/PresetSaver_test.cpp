@@ -186,6 +186,47 @@ TEST_F(Saver, ARecordingIsTakenBackAndRedone) {
     EXPECT_EQ(rig.get("Seq1:NumStps"), 2);
 }
 
+// When the pattern is full, the clock's next edge switches the arpeggiator off.
+TEST_F(Saver, AFullRecordingIsTakenBackWithTheArpeggiatorOnAgain) {
+    open();
+    rig.click({276, 32});  // the tab "Play"
+    rig.set("Seq1:NumStps", 4);
+    rig.set("CLKSRC:srcModl", 0);
+    rig.set("HCLK:Base", 19);  // 1/16: 8 in a second
+    rig.set("Arp:Status", 2);
+    rig.set("Arp:Latch", 1);
+    const std::pair on(2.0f, 1.0f), off(1.0f, 0.0f);
+    const auto getArpeggiator = [&] {
+        return std::pair(rig.get("Arp:Status"), rig.get("Arp:Latch"));
+    };
+    const AM_Rect run = rig.control("Seq:Status").getBounds();
+    rig.player().play({{0.0, 60.0, 60}, {0.0, 60.0, 64}});
+    for (const bool isUndoneAtOnce : {false, true}) {
+        SCOPED_TRACE(isUndoneAtOnce);
+        rig.click({run.right() - 5, run.centre().y});
+        for (int i = 0; i < 200 && rig.get("Seq:Status") == 2; ++i)
+            rig.render(0.05);
+        EXPECT_EQ(rig.get("Seq1:NumStps"), 32);
+        if (!isUndoneAtOnce) {
+            rig.render(0.5);
+            EXPECT_EQ(getArpeggiator(), off);
+            rig.key('z', AM_Modifier::alt);
+            EXPECT_EQ(getArpeggiator(), on);
+            rig.key('z', AM_Modifier::alt | AM_Modifier::shift);
+            EXPECT_EQ(getArpeggiator(), off);
+        }
+        rig.key('z', AM_Modifier::alt);
+        rig.render(0.5);
+        EXPECT_EQ(rig.get("Seq1:NumStps"), 4);
+        EXPECT_EQ(getArpeggiator(), on);
+    }
+    rig.click({run.right() - 5, run.centre().y});
+    rig.render(0.5);
+    rig.set("Arp:Status", 1);  // as a controller does meanwhile
+    rig.key('z', AM_Modifier::alt);
+    EXPECT_EQ(rig.get("Arp:Status"), 1);
+}
+
 TEST(TapeSaver, SavesTheTapeAndBringsItBackAlone) {
     EditorRig rig(EditorRig::shippedSkin, {.edition = Edition::vantor5});
     const std::string saver = "PMem:Zavuve";
