@@ -52,13 +52,23 @@ std::optional<float> readTypedNumber(std::string_view text) {
     return isSlip ? std::nullopt : readNumber(text);
 }
 
+// "2" stands for "In 2", and only where no name has the number for its place in the list.
+const AM_MenuRegistry::Item* findTypedNumber(const ValueNameList& names, std::string_view text) {
+    const std::optional<float> place = readTypedNumber(text);
+    if (!place)
+        return nullptr;
+    const std::string word = " " + std::string(text) + " ";
+    const auto named = std::ranges::find_if(names.items, [&](const AM_MenuRegistry::Item& item) {
+        return (" " + item.name + " ").find(word) != std::string::npos;
+    });
+    return named != names.items.end() ? &*named : names.findByValue(valueAsInt(*place));
+}
+
 const AM_MenuRegistry::Item* findTypedName(const ValueNameList& names, std::string_view text) {
     if (text.empty())
         return nullptr;
-    if (const AM_MenuRegistry::Item* item = AM_MenuRegistry::findItem(names, text))
-        return item;
-    const std::optional<float> place = readTypedNumber(text);
-    return place ? names.findByValue(valueAsInt(*place)) : nullptr;
+    const AM_MenuRegistry::Item* item = AM_MenuRegistry::findItem(names, text);
+    return item ? item : findTypedNumber(names, text);
 }
 
 // Of a list, a row or a switch that has no registered names. There are none where they only repeat

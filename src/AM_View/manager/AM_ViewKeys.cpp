@@ -71,8 +71,9 @@ bool isArrowKey(char32_t key) {
 // so that one press too many doesn't undo the song.
 bool handleUndoKey(AM_ViewUndo& history, char32_t key, unsigned modifiers) {
     const bool isZ = key == 'z' || key == 'Z';
-    const bool hasSteps =
-        history.getUndoHistory().getUndoStep() || history.getUndoHistory().getRedoStep();
+    const AM_UndoHistory& steps = history.getUndoHistory();
+    // A run of keys is pending until something else is done.
+    const bool hasSteps = steps.hasPendingStep() || steps.getUndoStep() || steps.getRedoStep();
     const bool isUndoKey = modifiers & AM_Modifier::alt
                                ? isZ || key == 'u' || key == 'r'
                                : isZ && (modifiers & AM_Modifier::control) && hasSteps;

@@ -99,8 +99,8 @@ void PresetFileFolder::remove() {
     const PresetPrompts& prompts = list.prompts();
     const DbPath place = getDBPath();
     if (place.isWithin(DbPath(AM_Presets::localRootName)) &&
-        !prompts.confirmTrashingFactory(
-            prompts.text("Move '{folderName}' to the trash?", {{"folderName", getLabel()}})))
+        !prompts.confirmTrashing(
+            prompts.text("Move '{folderName}' to the trash?", {{"folderName", getLabel()}}), true))
         return;
     // The tree may have been rebuilt meanwhile, without this folder.
     if (PresetFileFolder* folder = list.tree().findFileFolder(place))

@@ -63,7 +63,9 @@ std::string PresetPrompts::ask(const std::string& title, const std::string& mess
     return pressed < buttons.size() ? buttons[pressed] : std::string();
 }
 
-bool PresetPrompts::confirmTrashingFactory(const std::string& title) const {
-    return ask(title, text("These are factory presets. Undo doesn't bring them back."),
+bool PresetPrompts::confirmTrashing(const std::string& title, bool isFactory) const {
+    return ask(title,
+               text(isFactory ? "These are factory presets. Undo doesn't bring them back."
+                              : "Undo doesn't bring them back."),
                {"Cancel", "Move to Trash"}) == "Move to Trash";
 }

@@ -30,7 +30,7 @@ public:
     std::string ask(const std::string& title, const std::string& message,
                     const std::vector<std::string>& buttons) const;
     // Undo doesn't bring files back, and nobody else has a copy of the factory's.
-    bool confirmTrashingFactory(const std::string& title) const;
+    bool confirmTrashing(const std::string& title, bool isFactory) const;
 
 private:
     AM_ViewMan& viewMan_;

@@ -154,6 +154,14 @@ TEST(ValueEntry, ChoicesWithoutAListAreFoundByNameAndOnlyThenByPlace) {
     EXPECT_EQ(rig.get("HCLK:Base"), 9);
 }
 
+TEST(ValueEntry, ANumberInANameCountsBeforeItsPlace) {
+    const ValueNameList names{"", "", {{-1, "Off"}, {0, "In 1"}, {1, "In 2"}, {2, "In 3"}}};
+    TypingRig rig("PCore:PAGE");
+    rig.gauge("A").names = &names;
+    rig.type("2\n");
+    EXPECT_EQ(rig.get("PCore:PAGE"), 1);
+}
+
 TEST(ValueEntry, TargetsAreCopiedAndPastedByName) {
     TypingRig rig("MM1:Dest1", {.edition = Edition::vantor5});
     rig.setClipboardText("Filter:Cutoff");

@@ -64,6 +64,16 @@ TEST(ViewManKeys, ControlZIsTheEditorsOnceSomethingHasChanged) {
     EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 20);
 }
 
+TEST(ViewManKeys, ControlZTakesBackTheFirstTypedValue) {
+    ProbeRig rig;
+    rig.viewMan().options().setKeyControlEnabled(true);
+    rig.click("Left");
+    rig.type("42\n");
+    EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 42);
+    EXPECT_TRUE(rig.key('z', AM_Modifier::control));
+    EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 0);
+}
+
 TEST(ViewManKeys, AKeyCommandCarriesItsModifiers) {
     ProbeRig rig;
     rig.dragBy("Left", {0, -20});

@@ -55,9 +55,31 @@ bool duplicatesIntoUserFolder(const ModulePresetList& list,
            });
 }
 
+bool isFactoryPreset(const ModulePresetList& list, const std::filesystem::path& file) {
+    const PresetFileFolder* folder = list.tree().findFileFolder(file.parent_path());
+    return folder && folder->getDBPath().isWithin(AM_Presets::DbPath(AM_Presets::localRootName));
+}
+
+// One preset of the user's goes without a question: it is easily taken out of the trash.
+bool confirmTrashing(const ModulePresetList& list, const ModulePresetList::Paths& files) {
+    const bool hasFactoryPresets =
+        std::ranges::any_of(files, [&](const auto& file) { return isFactoryPreset(list, file); });
+    if (files.size() <= 1 && !hasFactoryPresets)
+        return true;
+    const PresetPrompts& prompts = list.prompts();
+    return prompts.confirmTrashing(
+        files.size() == 1 ? prompts.text("Move '{folderName}' to the trash?",
+                                         {{"folderName", files.front().stem().native()}})
+                          : prompts.text("Move {count} presets to the trash?",
+                                         {{"count", std::to_string(files.size())}}),
+        hasFactoryPresets);
+}
+
 void trashPresets(ModulePresetList& list, const ModulePresetList::Paths& files) {
-    if (std::ranges::all_of(
-            files, [&](const auto& file) { return list.library().checkFileExists(file, true); }))
+    const auto exists = [&](const auto& file) {
+        return list.library().checkFileExists(file, true);
+    };
+    if (std::ranges::all_of(files, exists) && confirmTrashing(list, files))
         list.files().moveToTrash(files);
 }
 
@@ -235,23 +257,9 @@ void AM_View_PresetSelector::renameSelected(const ModulePresetList& list) {
         openRenameDialog(list, selected.front()->data());
 }
 
-// Unlike the menu's item, the key may have been meant for the host.
 void AM_View_PresetSelector::trashSelected(ModulePresetList& list) {
-    if (!isLibraryIdle(list))
-        return;
-    const ModulePresetList::Paths files = list.shown().getSelection();
-    const auto isFactory = [&](const Path& file) {
-        const PresetFileFolder* folder = list.tree().findFileFolder(file.parent_path());
-        return folder &&
-               folder->getDBPath().isWithin(AM_Presets::DbPath(AM_Presets::localRootName));
-    };
-    const std::string title =
-        files.size() == 1 ? list.prompts().text("Move '{folderName}' to the trash?",
-                                                {{"folderName", files.front().stem().native()}})
-                          : list.prompts().text("Move {count} presets to the trash?",
-                                                {{"count", std::to_string(files.size())}});
-    if (std::ranges::none_of(files, isFactory) || list.prompts().confirmTrashingFactory(title))
-        trashPresets(list, files);
+    if (isLibraryIdle(list))
+        trashPresets(list, list.shown().getSelection());
 }
 
 void AM_View_PresetSelector::showInOwnFolder(ModulePresetList& list) {

@@ -2,8 +2,10 @@
 #include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Text.h"
 #include "AM_View/Controls/tables/AM_View_MidiAssignMenu.h"
+#include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "Platform/AM_Input.h"
 
 namespace {
@@ -19,10 +21,12 @@ ValueName nameMidiNumber(int number) {
     return name;
 }
 
+// The names are those of the file, which the locale words for musicians.
 template <typename Enum>
-ValueName nameMidiChoice(std::span<const char* const> names, Enum value) {
+ValueName nameMidiChoice(AM_ViewMan& viewMan, std::span<const char* const> names, Enum value) {
     const auto index = static_cast<std::size_t>(value);
-    return index < names.size() ? names[index] : nameMidiNumber(static_cast<int>(index));
+    return index < names.size() ? ValueName(viewMan.prompts().getLocale().getString(names[index]))
+                                : nameMidiNumber(static_cast<int>(index));
 }
 
 bool movesLastClicked(const MidiAssign& assign) {
@@ -142,11 +146,15 @@ void AM_View_MidiAssignMenu::addColumns() {
         std::make_unique<NumberInteraction>(*this, &MidiAssign::controller, lastMidiController));
     addColumn<GenericTableColumn_Enum>(
         {"Mode"},
-        [this](int row) { return nameMidiChoice(midiAssignModeNames, getAssign(row).mode); },
+        [this](int row) {
+            return nameMidiChoice(viewMan(), midiAssignModeNames, getAssign(row).mode);
+        },
         menuOf(&AM_View_MidiAssignMenu::buildModeMenu));
     addColumn<GenericTableColumn_Enum>(
         {"Type", "Resolution"},
-        [this](int row) { return nameMidiChoice(midiAssignTypeNames, getAssign(row).type); },
+        [this](int row) {
+            return nameMidiChoice(viewMan(), midiAssignTypeNames, getAssign(row).type);
+        },
         menuOf(&AM_View_MidiAssignMenu::buildTypeMenu));
     addColumn<GenericTableColumn_Trigger>({"", "Delete"}, "Delete",
                                           [this](int row) { deleteRow(row); });
@@ -204,15 +212,16 @@ void AM_View_MidiAssignMenu::buildModeMenu(AM_Menu::Menu& menu, int row) {
     else if (viewMan().getProcessDescription().isInstrument)
         modes.insert(modes.end(), {octaves, semitone});
     for (const MidiAssignMode mode : modes) {
-        addEdit(menu, row, nameMidiChoice(midiAssignModeNames, mode).text, mode == current,
-                Completes::no, [mode](MidiAssign& assign) { assign.mode = mode; });
+        addEdit(menu, row, nameMidiChoice(viewMan(), midiAssignModeNames, mode).text,
+                mode == current, Completes::no, [mode](MidiAssign& assign) { assign.mode = mode; });
     }
 }
 
 void AM_View_MidiAssignMenu::buildTypeMenu(AM_Menu::Menu& menu, int row) {
     for (std::size_t index = 0; index < midiAssignTypeNames.size(); ++index) {
         const auto kind = static_cast<MidiAssignType>(index);
-        addEdit(menu, row, midiAssignTypeNames[index], kind == getAssign(row).type, Completes::no,
+        addEdit(menu, row, nameMidiChoice(viewMan(), midiAssignTypeNames, kind).text,
+                kind == getAssign(row).type, Completes::no,
                 [kind](MidiAssign& assign) { assign.type = kind; });
     }
 }

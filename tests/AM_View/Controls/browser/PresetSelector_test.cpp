@@ -71,13 +71,35 @@ TEST_F(Selector, AfterAClickItsKeysAreItsOwn) {
     EXPECT_EQ(rows().size(), 39u);
     EXPECT_TRUE(rig.key('a', AM_Modifier::control));
     EXPECT_EQ(selected().size(), 39u);
+}
 
-    // Nobody else has a copy of the factory's.
-    rig.click(folderRow("Local/Bass"));
-    rig.click(row("Wire"));
-    rig.user().press("Cancel");
-    EXPECT_TRUE(rig.key(AM_Key::forwardDelete));
-    EXPECT_THAT(rows(), Contains("Wire"));
+// Undo doesn't bring them back, and nobody else has a copy of the factory's.
+TEST_F(Selector, SeveralPresetsAndTheFactorysAreTrashedOnlyAfterAQuestion) {
+    addMany(3);
+    browse();
+    const auto pressDelete = [&] { EXPECT_TRUE(rig.key(AM_Key::forwardDelete)); };
+    const auto chooseInMenu = [&] { choose(row(selected().front()), "Move to Trash"); };
+    const std::function<void()> ways[] = {pressDelete, chooseInMenu};
+    for (const auto& trash : ways) {
+        rig.click(folderRow("Local/Bass"));
+        rig.click(row("Wire"));
+        rig.user().press("Cancel");
+        trash();
+        EXPECT_THAT(boxes(), ElementsAre("Move 'Wire' to the trash?"));
+        EXPECT_THAT(rows(), Contains("Wire"));
+
+        rig.click(folderRow("User/Many"));
+        rig.click(row("Sound 1"));
+        rig.key('a', AM_Modifier::control);
+        rig.click(row("Sound 2"));  // keeps them all selected
+        rig.user().press("Cancel");
+        trash();
+        EXPECT_THAT(boxes(), ElementsAre("Move 3 presets to the trash?"));
+        EXPECT_EQ(rows().size(), 3u);
+    }
+    rig.user().press("Move to Trash");
+    pressDelete();
+    EXPECT_THAT(rows(), ElementsAre());
 }
 
 TEST_F(Selector, TheKeySwitchGivesTheBrowserItsKeys) {

@@ -159,13 +159,13 @@ TEST(MidiAssignMenu, MenusChangeModeTypeAndParameter) {
     EXPECT_EQ(rig.table().getAssign(1).mode, MidiAssignMode::normal);
 
     rig.click(cellOf(rig.table(), 0, Page::modeColumn));
-    EXPECT_THAT(rig.user().menuLines(), ElementsAre("fineSelected [x]"));
+    EXPECT_THAT(rig.user().menuLines(), ElementsAre("Fine [x]"));
     rig.choose(0, Page::parameterColumn, "Filter/Resonance");
     EXPECT_THAT(rig.user().menuLines(), Contains("Last Clicked Control Fine [x]"));
-    rig.choose(1, Page::modeColumn, "fine");
+    rig.choose(1, Page::modeColumn, "Fine");
     EXPECT_THAT(rig.user().menuLines(),
-                ElementsAre("normal [x]", "integer", "fine", "octaves", "semitone"));
-    rig.choose(1, Page::typeColumn, "Continuous14bit");
+                ElementsAre("Normal [x]", "Steps of 1", "Fine", "Octaves", "Semitones"));
+    rig.choose(1, Page::typeColumn, "14 bits");
 
     rig.settle();
     EXPECT_THAT(rig.rows(), ElementsAre("Filter:Resonance", "Filter:Cutoff"));
@@ -275,7 +275,7 @@ TEST(MidiAssignMenu, DamagedRecordsAreShownAndCanBeDeleted) {
     rig.click(cellOf(rig.table(), 0, Page::channelColumn));
     EXPECT_EQ(rig.table().getAssign(0).channel, 0);
     rig.dragBy(cellOf(rig.table(), 1, Page::channelColumn), {0, 20});
-    rig.choose(1, Page::typeColumn, "Encoder64");
+    rig.choose(1, Page::typeColumn, "Endless, 65/63");
     rig.click(cellOf(rig.table(), 0, Page::deleteColumn));
     EXPECT_THAT(rig.rows(), ElementsAre("-"));
 }
