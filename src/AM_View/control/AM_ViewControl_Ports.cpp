@@ -47,7 +47,8 @@ std::optional<std::string> formatPortValue(const AM_View_Interface& engine, cons
     const ParamInfo& parameter = *port.parameter;
     if (parameter.kind == ParamKind::complex)
         return std::nullopt;
-    if (port.converter) {
+    // The generic one stands for the parameter's own text, and a saved skin has none in its place.
+    if (port.converter && port.converter->key() != "generic") {
         const AM_ParamValue typed =
             parameter.isStoredAsInteger() ? AM_ParamValue(valueAsInt(value)) : value;
         return formatValueString(port.converter->describe(engine, &parameter, typed, 0));

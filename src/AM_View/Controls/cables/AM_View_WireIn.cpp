@@ -139,6 +139,12 @@ void AM_View_WireIn::setProperty(std::string_view name, int id, std::string_view
     viewMan().history().commitUndoStep();
 }
 
+// Each new cable is dealt a colour, so without one there is nothing to choose for.
+void AM_View_WireIn::applyColour(AM_Colour* colour, int slot) {
+    if (source_ || slot != wireColourSlot())
+        AM_View_WirePlug::applyColour(colour, slot);
+}
+
 void AM_View_WireIn::collectPreferences(std::vector<const PreferenceDescriptor*>& descriptors) {
     descriptors.insert(descriptors.end(), {&weightPreference, &transparencyPreference});
 }

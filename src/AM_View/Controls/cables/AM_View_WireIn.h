@@ -46,6 +46,7 @@ public:
     AM_Properties getPropertyDescriptions() override;
     void outputControl(std::ostream& script) override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
+    void applyColour(AM_Colour* colour, int slot) override;
     void collectPreferences(std::vector<const PreferenceDescriptor*>& descriptors) override;
     bool wantsPreference(std::string_view) const override { return true; }
     void preferenceChanged(std::string_view key, std::string_view value) override;

@@ -305,7 +305,13 @@ AM_Properties AM_View_RangeSlider::getPropertyDescriptions() {
     };
 }
 
+// An empty value takes a client back.
 void AM_View_RangeSlider::setProperty(std::string_view name, int id, std::string_view value) {
+    if (name == "client" && value.empty()) {
+        if (id >= 0 && id < std::ssize(clients_))
+            connectClient(clients_[static_cast<std::size_t>(id)], false);
+        return;
+    }
     AM_ViewControl* control = name == "client" ? viewMan().tree().findControl(value) : nullptr;
     if (!control)
         AM_ViewControl::setProperty(name, id, value);

@@ -79,7 +79,7 @@ void AM_View_Palette::applyCustomisations() {
     });
 }
 
-// An empty value takes a client or a cell's look back.
+// An empty value takes a client, a moved group or a cell's look back.
 void AM_View_Palette::setProperty(std::string_view name, int id, std::string_view value) {
     const CellField* field = std::ranges::find(cellFields, name, &CellField::record);
     if (name == "client" && value.empty()) {
@@ -88,6 +88,9 @@ void AM_View_Palette::setProperty(std::string_view name, int id, std::string_vie
     } else if (name == "client") {
         if (auto* client = dynamic_cast<iPaletteClient*>(findWantedControl(name, value)))
             connectClient(*client, true);
+    } else if (name == "satellite" && value.empty()) {
+        std::erase_if(satellites_,
+                      [&](const auto& satellite) { return satellite->getGroup() == id; });
     } else if (name == "satellite") {
         if (auto* target = dynamic_cast<AM_View_Palette*>(findWantedControl(name, value)))
             createSatellite(id, *target);

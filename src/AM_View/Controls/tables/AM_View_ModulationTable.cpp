@@ -79,9 +79,11 @@ void AM_View_ModulationTable::changeParameter(const ParamInfo& parameter, float 
 
 // ---- Rows ----
 
+// An empty name takes the choice back.
 void AM_View_ModulationTable::watchSource(std::string_view name) {
-    const int source = AM_ViewNames::positionOf(viewInterface().getModulatorList(), name);
-    if (source < 0) {
+    const int source =
+        name.empty() ? -1 : AM_ViewNames::positionOf(viewInterface().getModulatorList(), name);
+    if (source < 0 && !name.empty()) {
         AM_STD::trace("ERROR: mod source '%s' not found.. that's suboptimal..", name);
         return;
     }

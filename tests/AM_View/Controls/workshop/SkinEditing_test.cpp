@@ -6,6 +6,7 @@
 #include "AM_View/manager/AM_ViewSkins.h"
 #include "AM_View/manager/AM_ViewThemes.h"
 #include "AM_View/manager/AM_ViewTree.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "WorkshopRig.h"
 #include "support/editor/RandomUser.h"
 
@@ -158,29 +159,37 @@ TEST(SkinEditing, EachOfTheseEditsIsOneStep) {
 }
 
 TEST(SkinEditing, WhatOnlyItsTypeKnowsOfAControlIsUndoneToo) {
-    WorkshopRig rig(Skin::control("Display", "Choice", {40, 40, 48, 48}) +
+    WorkshopRig rig(Skin::control("ModulationTable", "Wheel", {40, 210, 100, 60}) +
+                    Skin::control("Display", "Choice", {40, 40, 48, 48}) +
                     Skin::control("Meter", "Level", {100, 40, 48, 48}) +
                     Skin::control("Button On-Off", "Push", {160, 40, 48, 48}) +
                     Skin::control("Grid", "Modules", {40, 100, 100, 100}) +
                     Skin::control("SnapshotDial", "Scenes", {160, 100, 48, 48}) +
-                    Skin::control("Palette", "Swatches", {220, 40, 100, 100}));
+                    Skin::control("Palette", "Swatches", {220, 40, 100, 100}) +
+                    Skin::control("Palette", "Further", {330, 40, 60, 100}) +
+                    Skin::control("UnoSplineWave", "Wave", {220, 160, 100, 60}) +
+                    Skin::control("RangeSlider", "Zoom", {220, 240, 100, 20}));
+    const vec2 firstHeading = rig.control("Swatches").getBounds().position() + vec2{5, 5};
     const auto describe = [&] {
         std::ostringstream text;
         rig.control("Page").outputControlTree(text);
         rig.control("Page").outputPropertiesTree(text);
         return text.str();
     };
-    constexpr std::pair<const char*, const char*> edits[] = {
+    const std::pair<RigSpot, const char*> edits[] = {
         {"Choice", "iterate"},
         {"Level", "Dimming"},
         {"Push", "Button Actions/InfoDisplay:init plugin state"},
         {"Push", "Button Actions/InfoDisplay:init plugin state confirm"},
         {"Modules", "Attach Rack/*i*InspectorRack"},
         {"Scenes", "Add SnapShotParam/Main/Output"},
-        {"Swatches", "Palette Clients/*i*Ctrl_Co1"}};
-    for (const auto& [name, entry] : edits) {
+        {"Swatches", "Palette Clients/*i*Ctrl_Co1"},
+        {firstHeading, "Move Group To Empty Palette:/Further"},
+        {"Zoom", "Range Slider Clients/Wave"},
+        {"Wheel", "Mod Source/ModWhl"}};
+    for (const auto& [spot, entry] : edits) {
         const std::string before = describe();
-        rig.chooseAt(name, entry);
+        rig.chooseAt(spot, entry);
         const std::string after = describe();
         EXPECT_NE(after, before) << entry;
         rig.undo();
@@ -188,6 +197,19 @@ TEST(SkinEditing, WhatOnlyItsTypeKnowsOfAControlIsUndoneToo) {
         rig.redo();
         EXPECT_EQ(describe(), after) << entry;
     }
+}
+
+TEST(SkinEditing, AChoiceThatChangesNothingIsNoStep) {
+    WorkshopRig rig(
+        Skin::colour("Paint", 0xC02020FF) +
+        Skin::boundControl("Knob", "Dial", {40, 40, 48, 48}, {{"Knob Value", "Filter:Cutoff"}}) +
+        Skin::control("Wire In", "Plug", {120, 40, 24, 24}));
+    rig.chooseAt("Dial", "touchSelect");
+    const AM_UndoObject* const step = rig.viewMan().history().getUndoHistory().getUndoStep();
+    ASSERT_TRUE(step);
+    rig.chooseAt("Dial", "Value To String/generic");
+    rig.chooseAt("Plug", "Colours/Wire/Paint");
+    EXPECT_EQ(rig.viewMan().history().getUndoHistory().getUndoStep(), step);
 }
 
 TEST(SkinEditing, AStepToUndoLightsOnlyItsButton) {
