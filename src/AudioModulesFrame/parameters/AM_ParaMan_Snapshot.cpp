@@ -80,7 +80,9 @@ bool AM_ParaMan::keepsPlaying(LoadMode mode) const {
 }
 
 void AM_ParaMan::setPresetVersion(uint32_t version, bool quiet) {
-    const bool isNew = std::exchange(globals_->presetVersion, version) != version;
+    const bool isNew = globals_->presetVersion != version;
+    if (isNew)  // while an edit is undone, the audio thread reads it
+        globals_->presetVersion = version;
     if (!quiet && isNew)
         sendMessage(0, AM_Message_PresetVersion{version});
 }
