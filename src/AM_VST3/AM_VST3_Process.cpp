@@ -68,6 +68,7 @@ tresult AM_VST3_Processor::VST3Process(Vst::ProcessData& data) {
         // A host may hand over values alone. It tells no transport then, and ours goes on.
         if (data.numSamples <= 0)
             return;
+        instance_->values.passTime(data.numSamples);
 
         globalData& globals = *engine.getGlobalData();
         const HostTransport transport =

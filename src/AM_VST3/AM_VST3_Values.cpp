@@ -14,6 +14,7 @@
 namespace {
 
 constexpr int64_t longestEcho = 500'000'000;  // nanoseconds
+constexpr int32_t longestRepeat = 24'000;     // samples, which in an export pass faster than time
 
 // Whether the audio thread has heard so lately that the controller's side may lag behind it.
 bool isRecent(int64_t heard) {
@@ -68,6 +69,8 @@ void AM_VST3_Values::receive(Steinberg::Vst::IParameterChanges& changes) {
     numEarlierPoints_ = 0;
     const int32_t count = changes.getParameterCount();
     const int64_t now = count > 0 ? AM_Platform::nowNanoseconds() : 0;
+    constexpr int32_t mostMoved = 100;  // by a player and the song's automation, within a block
+    const bool tellsAll = count > mostMoved;
     for (int32_t i = 0; i < count; ++i) {
         Steinberg::Vst::IParamValueQueue* const queue = changes.getParameterData(i);
         int32_t offset = 0;
@@ -92,7 +95,10 @@ void AM_VST3_Values::receive(Steinberg::Vst::IParameterChanges& changes) {
             playController(id, value, offset);
         } else if (id == ParameterId::program) {
             programHeard_.store(now, std::memory_order_relaxed);
-            setProgram(value);
+            if (tellsAll)
+                setProgram(value);
+            else
+                hearProgram(toMidiValue(value));
         } else if (id == ParameterId::bypass) {
             engine_.setHostBypass(value > 0.5);
         } else {
@@ -148,17 +154,28 @@ void AM_VST3_Values::playController(uint32_t id, double value, int32_t offset) {
     }
 }
 
-// Hosts tell this value also when nobody has chosen a program.
+void AM_VST3_Values::passTime(int32_t numSamples) {
+    if (repeatTime_ > 0)
+        repeatTime_ -= numSamples;
+}
+
+// Hosts tell this value also when nobody has chosen a program: to the controller, and among all
+// others.
 void AM_VST3_Values::setProgram(double value) {
     if (const uint8_t program = toMidiValue(value); program != getShownProgram())
         chooseProgram(program);
 }
 
+void AM_VST3_Values::hearProgram(uint8_t number) {
+    const bool mayBeRepeated = repeatTime_.exchange(longestRepeat) > 0;
+    if (!mayBeRepeated || bank_ * programsPerBank + number != program_)
+        chooseProgram(number);
+}
+
 void AM_VST3_Values::chooseProgram(uint8_t number) {
     const int32_t program = bank_ * programsPerBank + number;
     const int32_t before = program_.exchange(program);
-    if (program == before)
-        return;
+    repeatTime_ = longestRepeat;
     AM_STD::trace("Program %d -> %d", before, program);
     engine_.setMidiProgram(number);
     restartFlags_ |= Steinberg::Vst::kParamValuesChanged | Steinberg::Vst::kParamTitlesChanged;
@@ -167,6 +184,7 @@ void AM_VST3_Values::chooseProgram(uint8_t number) {
 void AM_VST3_Values::restoreProgram(int32_t program) {
     program_ = program;
     bank_ = std::max(program, 0) / programsPerBank;
+    repeatTime_ = longestRepeat;
 }
 
 void AM_VST3_Values::changedByEngine(AM_ParamIndex index) {

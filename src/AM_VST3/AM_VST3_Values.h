@@ -28,7 +28,9 @@ public:
     bool set(uint32_t id, double value);
 
     // Audio thread: takes the host's changes, then tells it what the engine has changed by itself.
+    // The block's length is given between the two.
     void receive(Steinberg::Vst::IParameterChanges& changes);
+    void passTime(int32_t numSamples);
     void send(Steinberg::Vst::IParameterChanges& changes);
 
     // Any thread. The host hears of it with the next block.
@@ -37,12 +39,13 @@ public:
     // The host reads them all by itself.
     void allReadByHost() { allMayHaveChanged_ = false; }
 
-    // The MIDI program, counted through all banks; any thread. The one that was chosen last changes
-    // nothing. It is saved with a project, since hosts tell it again after loading, and the sound
-    // must stay as the player has made it.
+    // The MIDI program, counted through all banks; any thread. It is saved with a project, since
+    // hosts tell it again after loading, and the sound must stay as the player has made it.
     static constexpr int32_t noProgram = -1;
     static constexpr int32_t programsPerBank = 128;
-    void chooseProgram(uint8_t number);
+    // With a block. The program that was chosen last brings its sound back, unless it has only just
+    // been told or loaded: then the host repeats it.
+    void hearProgram(uint8_t number);
     int32_t getProgram() const { return program_; }
     void restoreProgram(int32_t program);
 
@@ -54,6 +57,7 @@ private:
         return static_cast<uint8_t>(std::max(getProgram(), 0) % programsPerBank);
     }
     void setProgram(double value);
+    void chooseProgram(uint8_t number);
     void setInEngine(uint32_t id, double value);
     void playEarlierPoints(Steinberg::Vst::IParamValueQueue& queue, int32_t count);
     void playController(uint32_t id, double value, int32_t offset);
@@ -72,6 +76,7 @@ private:
     // As the host has last told them.
     std::array<std::atomic<double>, ParameterId::numControllerParameters> controllers_{};
     std::atomic<int32_t> program_{noProgram};
+    std::atomic<int32_t> repeatTime_{0};  // samples in which the host may repeat the program
     std::atomic<int32_t> bank_{0};
     std::atomic<int32_t> restartFlags_{0};
 };

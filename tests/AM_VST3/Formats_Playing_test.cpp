@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
 #include <gtest/gtest.h>
 #include <iterator>
 #include <map>
@@ -168,6 +169,34 @@ TYPED_TEST(Playing, EndsWithAPanicButton) {
     }
 }
 
+// Until the next key, the start of the song or another sound.
+TYPED_TEST(Playing, EndsADroneWithAPanicButton) {
+    constexpr uint32_t blockSize = 512;
+    const std::string drone = "#cm=MIX\nOscB=0\n#cm=AEnv\nSus=100\n#cm=MIDI\nDrone=1\n";
+    TypeParam track("Vantor-1");
+    prepare(track, blockSize, "#cm=MIDI\nDrone=1\n");
+    const auto isHeard = [&] {
+        hear(track, 0.3, blockSize);
+        return Measure::rms(hear(track, 0.1, blockSize)) > 1e-3;
+    };
+    const std::function<void()> waysBack[] = {
+        [&] {
+            track.midi(0, noteOn, 57, 100);
+            track.midi(200, noteOff, 57, 0);
+        },
+        [&] { track.instance->setTransport(true, 120.0); },
+        [&] { track.instance->loadState(drone); },
+    };
+    EXPECT_TRUE(isHeard());
+    for (const auto& comeBack : waysBack) {
+        for (const uint8_t channel : {0, 1})
+            track.midi(100, control | channel, 120, 0);
+        EXPECT_FALSE(isHeard());
+        comeBack();
+        EXPECT_TRUE(isHeard());
+    }
+}
+
 // Everything at once, in the middle of blocks of any length.
 template <class Track>
 std::vector<float> playTogether(const char* edition, uint32_t blockSize) {
@@ -248,6 +277,45 @@ TEST(ProgramOfAVst3Host, LeavesTheSoundOfAProjectAlone) {
         setProgram(instance, 2, isEvent);
         EXPECT_TRUE(instance.saveState().starts_with("#pgm=0:2 "));
     }
+}
+
+// A player who has turned knobs or loaded another sound chooses the same program again.
+TEST(ProgramOfAVst3Host, BringsItsSoundBack) {
+    constexpr uint32_t program = 400001, cutoff = 20;
+    const Vst3Library library(installInTestFolder(VANTOR_VST3));
+    Vst3Instance instance(library, "Vantor-1");
+    instance.activate(sampleRate, 256);
+    const auto wait = [&] {
+        for (int i = 0; i < 100; ++i)
+            instance.process(256);
+    };
+    const auto choose = [&] {
+        instance.setParameter(0, program, 0.0);
+        wait();
+        return instance.saveState();
+    };
+    const std::string first = choose();
+    EXPECT_TRUE(first.starts_with("#pgm=0:0 ")) << first.substr(0, 40);
+
+    instance.setParameter(0, cutoff, 0.9);
+    wait();
+    const std::string edited = instance.saveState();
+    ASSERT_TRUE(edited != first);
+    EXPECT_TRUE(choose() == first);
+
+    // Hosts that tell all values, or an automated one with each block, choose none.
+    instance.setParameter(0, cutoff, 0.9);
+    wait();
+    for (uint32_t id = 0; id < 110; ++id)
+        instance.setParameter(0, id, instance.controller().getParamNormalized(id));
+    EXPECT_TRUE(choose() == edited);
+    for (int block = 0; block < 200; ++block) {
+        instance.setParameter(0, program, 0.0);
+        instance.process(256);
+        if (block == 0)
+            instance.setParameter(0, cutoff, 0.9);
+    }
+    EXPECT_TRUE(instance.saveState() == edited);
 }
 
 TEST(ProgramOfAVst3Host, IsAnotherOneInAnotherBank) {

@@ -165,6 +165,7 @@ void AM_AudioMan::resetIfDue() {
 }
 
 void AM_AudioMan::resetEngine() {
+    isSilenced_ = false;
     stream_.reset();
     surplus_ = 0;
     globals_->samplesAhead = 0;

@@ -179,6 +179,8 @@ public:
     AM_RenderMode getRenderMode() const { return renderMode_; }
     // The host has asked for no block for a second. Main thread.
     bool isStopped() const;
+    // In a module's `reset`: a player's controller has ended all sound.
+    bool isSilenced() const { return isSilenced_; }
 
     // ---- events (any thread) ----------------------------------------------------------------
 

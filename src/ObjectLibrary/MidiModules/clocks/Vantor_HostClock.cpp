@@ -70,6 +70,7 @@ void Vantor_HostClock::initialize() {
 
 void Vantor_HostClock::reset() {
     keys_.clear();
+    waitingKeys_.clear();
     isBlocked_ = true;
     isGateHeld_ = false;
     isGateOpen_ = false;
@@ -82,6 +83,7 @@ void Vantor_HostClock::handleValues(int32_t type, int32_t, float field1, float f
                                     uint32_t offset) {
     if (type == AMET_AllNotesOff) {
         keys_.clear();
+        waitingKeys_.clear();
         isGateHeld_ = false;
         isGateOpen_ = false;
         send(AMET_ClockFallingEdge, offset);
@@ -111,6 +113,7 @@ void Vantor_HostClock::pressKey(int note, int velocity, uint32_t offset) {
 void Vantor_HostClock::releaseKey(int note, uint32_t offset) {
     const bool wasHeld = isAnyKeyHeld();
     keys_.onKeyRelease(note);
+    waitingKeys_.onKeyRelease(note);
     if (wasHeld && !isAnyKeyHeld() && isGateMode()) {
         isGateOpen_ = false;
         send(AMET_ClockGateEnd, offset);
@@ -163,6 +166,7 @@ void Vantor_HostClock::followTransport(const globalData& globals, uint32_t lastS
                       globals.currentQuarter);
         if (!isGated)
             send(AMET_ClockReset, 0);
+        strikeWaitingKeys();
     }
 
     if (isPlaying && !isGated) {
@@ -188,8 +192,20 @@ void Vantor_HostClock::stopWithSong(uint32_t lastSample) {
     if (!isGateMode())
         send(AMET_ClockReset, 0);
     isBlocked_ = true;
+    for (int key = keys_.getLowestKey(); key != AM_Keyboard::none; key = keys_.getNextKeyAbove(key))
+        waitingKeys_.onKeyDown(key, keys_.getVelocityForKey(key));
     keys_.clear();
     send(AMET_AllNotesOff, lastSample);
+}
+
+void Vantor_HostClock::strikeWaitingKeys() {
+    for (int key = waitingKeys_.getLowestKey(); key != AM_Keyboard::none;
+         key = waitingKeys_.getNextKeyAbove(key)) {
+        const int velocity = waitingKeys_.getVelocityForKey(key);
+        pressKey(key, velocity, 0);
+        passValues(AMET_Note, 0, static_cast<float>(key), static_cast<float>(velocity), 0);
+    }
+    waitingKeys_.clear();
 }
 
 // A tempo that changes shows in the song's position, and only with the host's next block: many

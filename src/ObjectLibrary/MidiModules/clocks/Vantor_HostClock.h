@@ -12,7 +12,8 @@
 // Sends a rising edge on every tick of a musical grid, and a falling one half-way to the next, down
 // the event chain. In "Strict Clock" the grid follows the song; in "Gate", and while the song
 // stands still, the first key starts it. After the song has stopped, no tick comes before a key.
-// Audio thread, unless noted. It serves one voice.
+// Keys that are still held when it starts again are struck anew. Audio thread, unless noted. It
+// serves one voice.
 class Vantor_HostClock : public AM_AudioObject, public IGateSubscriber {
 public:
     explicit Vantor_HostClock(AM_AudioMan* owner);
@@ -47,6 +48,7 @@ private:
     void setRate(int32_t rate, uint32_t offset);
     void followTransport(const globalData& globals, uint32_t lastSample);
     void stopWithSong(uint32_t lastSample);
+    void strikeWaitingKeys();
     bool isJump(double quarters) const;
     void followSong(const globalData& globals, bool restarts);
     double findAnchor(const globalData& globals, bool restarts) const;
@@ -61,6 +63,7 @@ private:
     HostBlockSizes blockSizes_;
     int32_t previousBlock_ = 0;  // samples of the host's block that the last chunk belonged to
     AM_Keyboard keys_;
+    AM_Keyboard waitingKeys_;  // held since before the song stopped
     ClockMeter meter_;
 
     bool isBlocked_ = true;

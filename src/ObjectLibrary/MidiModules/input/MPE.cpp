@@ -8,6 +8,7 @@ namespace {
 
 constexpr int32_t masterChannel = 0;
 constexpr int32_t lastMember = 15;
+constexpr int32_t resetControllers = 121;
 
 constexpr ParamInfo parameters[] = {
     {"Status", "Status", ParamKind::integer, 0, 1, 0,
@@ -87,6 +88,8 @@ bool AM_MPE_GlobalChannelProcessor::receiveEvent(const AM_MidiEvent& event, uint
                     masterValues_[i] = event.field2;
             }
             sendToMembers(event, offset);
+            if (event.controller == resetControllers)
+                endExpressions(offset);
         }
     }
     return passEvent(event, offset);
@@ -127,8 +130,12 @@ void AM_MPE_GlobalChannelProcessor::sendControls() {
     for (size_t i = 0; i < masterControls.size(); ++i)
         sendToMembers(
             AM_MidiEvent::make(masterControls[i], masterChannel, 0.0f, masterValues_[i], 0), 0);
+    endExpressions(0);
+}
+
+void AM_MPE_GlobalChannelProcessor::endExpressions(uint32_t offset) {
     for (int32_t channel = 1; channel <= lastMember; ++channel) {
         for (const AM_EventType type : {AMET_Pressure, AMET_ControlA, AMET_PitchBend})
-            sendExpression(AM_MidiEvent::make(type, channel, -1.0f, 0.0f, 0), 0);
+            sendExpression(AM_MidiEvent::make(type, channel, -1.0f, 0.0f, 0), offset);
     }
 }

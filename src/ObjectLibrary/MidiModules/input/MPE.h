@@ -34,6 +34,7 @@ private:
     // All that members' controllers have moved goes back to 0, and the master's controllers reach
     // the members anew.
     void sendControls();
+    void endExpressions(uint32_t offset);
     void sendToMembers(const AM_MidiEvent& event, uint32_t offset);
     bool sendExpression(const AM_MidiEvent& event, uint32_t offset);
 

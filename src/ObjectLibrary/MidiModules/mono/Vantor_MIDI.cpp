@@ -193,6 +193,7 @@ void Vantor_MIDI::reset() {
     voice_ = MonoVoice();
     hasKeyToRepeat_ = false;
     isGateInputOpen_ = countsFromFirstKey_ = false;
+    isDroneSilenced_ = getOwner()->isSilenced();
     pressure_ = pressureTarget_ = 0.0f;
     modWheelLower_ = {getParameterMemory()[modWheelLowerLimit]};
     modWheelUpper_ = {getParameterMemory()[modWheelUpperLimit]};
@@ -228,6 +229,8 @@ void Vantor_MIDI::process(uint32_t first, uint32_t count, circuitModule& record,
     screen_.pitchWheelReading = 100.0f * lanes.pitchWheel[start];
 
     followSwitches();
+    const bool songStarts = globals.playingChanged && globals.playing != 0;
+    isDroneSilenced_ = isDroneSilenced_ && isOn(droneMode) && !songStarts;
     // The envelope comes later in each chunk, so this is what it was in the one before.
     constexpr float inaudible = 1e-4f;
     const float level = globals.lane(ampEnvelopeLane_)[start + numValues - 1];
@@ -269,7 +272,7 @@ void Vantor_MIDI::writeValues(uint32_t index, const Lanes& lanes, const circuitM
     const float key = countsFromFirstKey_ ? static_cast<float>(tune(firstKey)) : voice_.pitch;
     const float pitch = key + record.value(masterTune) + octave;
     const float pitchInput = lanes.pitchInput[index];
-    const bool isDroning = record.integer(droneMode) != 0;
+    const bool isDroning = record.integer(droneMode) != 0 && !isDroneSilenced_;
     lanes.outputs[trigger][index] = voice_.trigger;
     lanes.outputs[gate][index] = isDroning ? 1.0f : voice_.getGate() + lanes.gateInput[index];
     lanes.outputs[keyFollow][index] = KeyLane::fromNote(pitch + bend) + pitchInput;

@@ -110,6 +110,9 @@ void Vantor_MIDI::noteOn(const Note& note) {
     const bool isFirst = keyboard_.getNumKeysDown() == 0;
     const int velocity = toMidiVelocity(note.velocity);
     nextKey_ = {};
+    isDroneSilenced_ = false;
+    if (isFirst && arpeggiator_ && arpeggiator_->isLatching())
+        keyboard_.setHold(true);
     keyboard_.onKeyDown(note.key, velocity);
     priority_->noteOn(note.key, note.velocity);
     heldKey_ = choosePriorityNote();

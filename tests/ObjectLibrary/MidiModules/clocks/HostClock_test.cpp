@@ -266,6 +266,29 @@ TEST(HostClock, endsPatternsWithTheSong) {
     }
 }
 
+TEST(HostClock, strikesHeldKeysAnewWhenTheSongStartsAgain) {
+    for (const bool isGateMode : {false, true}) {
+        SCOPED_TRACE(isGateMode);
+        Host host;
+        host.clock->setGateMode(isGateMode);
+        host.clock->setPatternsRun(true);
+        host.press(60);
+        host.press(64);
+        host.render(480);
+        host.isPlaying = false;
+        host.render(480);
+        host.release(64);
+        host.render(480);
+        host.isPlaying = true;
+        host.position = 8.0;
+        host.counter->events.clear();
+        for (int i = 0; i < 60; ++i)
+            host.render(480);
+        EXPECT_EQ(host.getTimes(AMET_Note).size(), 1u);
+        EXPECT_THAT(host.getIntervals(AMET_ClockRisingEdge), ElementsAre(near(quarter)));
+    }
+}
+
 TEST(HostClock, startsWithTheFirstKeyInGateMode) {
     Host host;
     host.clock->setGateMode(true);

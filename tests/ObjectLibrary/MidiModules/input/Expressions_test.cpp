@@ -93,6 +93,13 @@ TEST(Expressions, MembersBendAndPressTheirNotesAlone) {
     instrument.wait();
     EXPECT_NEAR(instrument.getPitch(1), 64.0f + 12.0f, 1e-3f);
 
+    instrument.send(AMET_PitchBend, 1, 0, 0.25f);
+    instrument.control(0, 121, 0);  // the master resets all
+    instrument.wait();
+    EXPECT_NEAR(instrument.getPitch(0), 60.0f, 1e-3f);
+    EXPECT_NEAR(instrument.getLane(0, "Pressure"), 0.0f, 1e-4f);
+
+    instrument.send(AMET_Pressure, 1, -1, 0.5f);
     instrument.send(AMET_PitchBend, 0, 0, 0.5f);  // the master bends all
     instrument.wait();
     EXPECT_EQ(instrument.getLane(0, "PitchW"), 0.5f);

@@ -259,6 +259,19 @@ TEST(MonoKeyboard, LatchesTheArpeggio) {
     instrument.set("Latch", 0, "Arp");
     instrument.wait();
     EXPECT_FALSE(instrument.isGateOpen());
+
+    // A single key too, whatever was switched on first.
+    instrument.set("Status", 1, "Arp");
+    instrument.wait();
+    instrument.set("Latch", 1, "Arp");
+    instrument.wait();
+    instrument.set("Status", 2, "Arp");
+    instrument.wait();
+    instrument.press(62);
+    instrument.wait(0.4);
+    instrument.release(62);
+    instrument.wait(0.5);
+    EXPECT_TRUE(instrument.isGateOpen());
 }
 
 TEST(MonoKeyboard, PlaysThePatternAtTheKeysPitch) {
