@@ -25,8 +25,10 @@ void print(const std::string& name, const SoundReport& report) {
 }  // namespace
 
 int main(int count, char** arguments) {
-    if (count < 2 || !editions.contains(arguments[1]))
+    if (count < 2 || !editions.contains(arguments[1])) {
+        std::fputs("MeasureSounds EDITION [WORD...], as in MeasureSounds Vantor-1 Bass\n", stderr);
         return 2;
+    }
     const std::filesystem::path folder =
         std::filesystem::path(VANTOR_MADE_DATA "/Presets") / arguments[1];
     const std::vector<std::string> words(arguments + 2, arguments + count);

@@ -6,6 +6,7 @@
 #include "player/Performance.h"
 #include "player/Song.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <iostream>
 #include <stdexcept>
@@ -39,7 +40,9 @@ Choices readArguments(const std::vector<std::string>& arguments) {
         } else if (!word.starts_with("-") && choices.song.empty()) {
             choices.song = word;
         } else {
-            throw std::runtime_error("\"" + word + "\" isn't understood; see ./play --help");
+            throw std::runtime_error("\"" + word +
+                                     (target ? "\" needs a value" : "\" isn't understood") +
+                                     "; see ./play --help");
         }
     }
     return choices;
@@ -50,6 +53,8 @@ Song chooseSong(const Choices& choices) {
     if (choices.song.empty())
         return demonstrationPhrase(choices.edition == "Vantor-5");
     Song song = readMidiFile(choices.song);
+    if (!choices.preset.empty())
+        removePrograms(song, song.begin());
     if (!(secondsOf(song) <= longestSeconds))
         throw std::runtime_error(choices.song + " is longer than an hour");
     return song;
@@ -70,13 +75,27 @@ void playOnce(Instance& instance, const Choices& choices, const Song& song) {
     listener.finish();
 }
 
+// A song may end with the pedal down or a key bent.
 template <class Instance>
-void repeatSong(std::stop_token stop, Instance& instance, const Song& song, Listener& listener) {
+void releasePedalAndBend(Instance& instance) {
+    for (uint8_t channel = 0; channel < 16; ++channel) {
+        instance.midi(0, 0xB0 | channel, 64, 0);
+        instance.midi(0, 0xE0 | channel, 0, 64);
+    }
+}
+
+// The song may choose the sound that it begins with. From its first note on, what the user turns or
+// chooses in the editor stays.
+template <class Instance>
+void repeatSong(std::stop_token stop, Instance& instance, Song song, Listener& listener) {
     constexpr double pauseSeconds = 1.0;
+    removePrograms(song, std::ranges::find_if(song, isNoteOn));
     while (!stop.stop_requested()) {
         Performance performance(instance, song, pauseSeconds);
         while (!performance.hasEnded() && !stop.stop_requested())
             listener.hear(performance.playBlock());
+        removePrograms(song, song.begin());
+        releasePedalAndBend(instance);
     }
 }
 

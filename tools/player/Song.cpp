@@ -159,6 +159,15 @@ Song demonstrationPhrase(bool polyphonic) {
     return song;
 }
 
+bool isNoteOn(const SongEvent& event) {
+    return (event.status & 0xF0) == 0x90;
+}
+
+void removePrograms(Song& song, Song::iterator first) {
+    const auto isProgram = [](const SongEvent& event) { return (event.status & 0xF0) == 0xC0; };
+    song.erase(std::remove_if(first, song.end(), isProgram), song.end());
+}
+
 double secondsOf(const Song& song) {
     double seconds = 0.0, quarter = 0.0, tempo = firstTempo;
     for (const SongEvent& event : song) {

@@ -20,6 +20,10 @@ using Song = std::vector<SongEvent>;
 // From the start to the last event.
 double secondsOf(const Song& song);
 
+bool isNoteOn(const SongEvent& event);
+// Leaves out the program changes from there on: they would replace the user's own sound.
+void removePrograms(Song& song, Song::iterator first);
+
 // Reads a standard MIDI file; throws std::runtime_error with the reason when it can't.
 Song readMidiFile(const std::string& path);
 

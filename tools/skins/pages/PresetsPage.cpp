@@ -382,6 +382,7 @@ void writePresetsPage(Panel& page, const Design&) {
     addBrowserIcons(page.script());
     const Box box{8, 64, 1184, 544};
     Control frame = page.control("PresetBrowser", "Preset browser", box);
+    // The library and the details take one column each, and the presets the rest.
     frame.set({{"columns", 5}, {"spacing", 6}})
         .colour(4, Palette::muted)
         .colour(8, Palette::text)

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <fmt/format.h>
+#include <initializer_list>
 #include <span>
 
 namespace {
@@ -17,10 +18,23 @@ enum class Editions { all, monophonic, polyphonic };
 
 // What the parameter is in each set.
 struct Row {
+    constexpr Row(const char* parameter_, std::initializer_list<float> values_,
+                  Editions editions_ = Editions::all)
+        : parameter(parameter_), numValues(values_.size()), editions(editions_) {
+        std::ranges::copy(values_, values.begin());
+    }
+
     const char* parameter;
-    std::array<float, 6> values;
-    Editions editions = Editions::all;
+    std::array<float, 6> values{};
+    size_t numValues;
+    Editions editions;
 };
+
+// A value that is left out would count as 0, which silences most circuits.
+constexpr bool haveAllValues(std::span<const Row> rows, std::span<const Column> columns) {
+    return std::ranges::all_of(rows,
+                               [&](const Row& row) { return row.numValues == columns.size(); });
+}
 
 struct Table {
     const char* module;  // by the short name that all editions know
@@ -48,7 +62,7 @@ constexpr Row oscillatorARows[] = {
     {"BEQG", {0, 0, 0, 0}},
     {"BEQQ", {70, 70, 70, 70}},
     {"BEQF", {0, 0, 0, 0}},
-    {"Summer", {0, 0, 1}, Editions::monophonic},
+    {"Summer", {0, 0, 1, 1}, Editions::monophonic},
     {"Summer", {1, 0, 1, 1}, Editions::polyphonic},
     {"RSlope", {0, 3.2f, 3.2f, 3.2f}},
     {"SPhOff", {0, 6.5f, 6.5f, 6.5f}},
@@ -56,6 +70,7 @@ constexpr Row oscillatorARows[] = {
     {"PTM", {0, 4, 4, 100}, Editions::polyphonic},
     {"FrqFlt", {0, 0, 1, 1}, Editions::polyphonic},
 };
+static_assert(haveAllValues(oscillatorARows, oscillatorAColumns));
 
 constexpr Column oscillatorBColumns[] = {
     {"Ideal", "Ideal"}, {"Qm", "Qm"}, {"Hx", "Hx"}, {nullptr, "Hx Old"}, {"Bottom", "Bottom"}};
@@ -89,6 +104,7 @@ constexpr Row oscillatorBRows[] = {
     {"PTM", {0, 4, 4, 100, 4}, Editions::polyphonic},
     {"FrqFlt", {0, 0, 1, 1, 1}, Editions::polyphonic},
 };
+static_assert(haveAllValues(oscillatorBRows, oscillatorBColumns));
 
 // The envelopes of filter and amplifier share these.
 constexpr Column envelopeColumns[] = {
@@ -106,6 +122,7 @@ constexpr Row envelopeRows[] = {
     {"DScale", {1.15f, 1.15f, 1.15f, 1.15f, 1.15f, 1.15f}, Editions::polyphonic},
     {"RScale", {1.05f, 1.05f, 1.05f, 1.05f, 1.05f, 1.05f}, Editions::polyphonic},
 };
+static_assert(haveAllValues(envelopeRows, envelopeColumns));
 
 constexpr Column filterColumns[] = {
     {"Crispy", "Crispy"}, {"Rounded", "Rounded"}, {"Driven", "Driven"}, {"Poly", "Poly"}};
@@ -144,6 +161,7 @@ constexpr Row filterRows[] = {
     {"LSCoef", {0, 0, 0, 15}, Editions::polyphonic},
     {"LSFreq", {60, 60, 60, 60}, Editions::polyphonic},
 };
+static_assert(haveAllValues(filterRows, filterColumns));
 
 Table findTable(CalibratedModule module) {
     switch (module) {

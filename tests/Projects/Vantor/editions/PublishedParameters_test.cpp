@@ -8,8 +8,10 @@
 
 #include <algorithm>
 #include <charconv>
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 #include <set>
+#include <sstream>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -31,6 +33,14 @@ bool continues(std::string_view previous, std::string_view name) {
            getNumber(name) == getNumber(previous) + 1;
 }
 
+// Nothing for a switch and for 0 to 100.
+std::string spellRange(const ParamInfo& info) {
+    if (info.minValue == 0.0f && info.maxValue == (info.kind == ParamKind::integer ? 1 : 100))
+        return "";
+    return info.minValue == -info.maxValue ? fmt::format("(+-{})", info.maxValue)
+                                           : fmt::format("({}-{})", info.minValue, info.maxValue);
+}
+
 // A line for each run of parameters of one module, with the number of the first.
 std::string listPublished(const AM_AudioMan& engine) {
     std::string list;
@@ -44,7 +54,7 @@ std::string listPublished(const AM_AudioMan& engine) {
             list += "\n" + std::to_string(i) + " " + name.substr(0, name.find(':')) + ":";
         }
         if (!continues(previous, info.shortName))
-            list.append(" ").append(info.shortName);
+            list.append(" ").append(info.shortName).append(spellRange(info));
         previous = info.shortName;
     }
     return list + "\n" + std::to_string(engine.getNumPublishedParameters()) + "\n";
@@ -53,53 +63,54 @@ std::string listPublished(Edition edition) {
     return listPublished(EditionPlayer(edition).engine);
 }
 
-// Hosts store automation under these numbers: when one moves, songs turn the wrong knobs.
-TEST(PublishedParameters, KeepTheirNumbers) {
+// Hosts store automation under these numbers: when one moves, songs turn the wrong knobs. VST 2 and
+// VST 3 store a share of the range: when a range or a list grows, songs choose other values.
+TEST(PublishedParameters, KeepTheirNumbersAndRanges) {
     EXPECT_EQ(listPublished(Edition::vantor1), R"(
-0 OscA: SawOn RectOn Sync Oct Freq Fine PWidth
-7 OscB: SawOn RectOn TriOn Oct Freq Fine PWidth LowFrq KPitch
+0 OscA: SawOn RectOn Sync Oct(0-3) Freq(+-12) Fine(+-20) PWidth
+7 OscB: SawOn RectOn TriOn Oct(0-3) Freq(+-12) Fine(+-20) PWidth LowFrq KPitch
 16 MIX: OscA OscB Noise NoiFB
 20 Filter: Cutoff Reso EnvAmt KeyAmt EnvPol KTSrc
 26 Amp: Vol
 27 MIDI: Repeat Drone
 29 LFO: Saw Sqre Triang Freq Mode
-34 HCLK: Base
+34 HCLK: Base(0-23)
 35 Mod: EnvAmt EnvDW OscBAmt OscBDW LfoAmt LfoDW
-41 OscA: FM PWM
-43 OscB: FM PWM
-45 Filter: ModDW
+41 OscA: FM(0-2) PWM(0-2)
+43 OscB: FM(0-2) PWM(0-2)
+45 Filter: ModDW(0-2)
 46 FEnv: Atk Dec Sus Rel VelDep
 51 AEnv: Atk Dec Sus Rel VelDep
-56 main: CcOp
-57 MM1: Source Depth1
-59 MM2: Source Depth1
-61 MM3: Source Depth1
-63 MM4: Source Depth1
-65 MM1: Rect1 Curve1 Qntze1 Slew1
-69 MM2: Rect1 Curve1 Qntze1 Slew1
-73 MM3: Rect1 Curve1 Qntze1 Slew1
-77 MM4: Rect1 Curve1 Qntze1 Slew1
-81 MIDI: Glide GldMode Trigger PWRng+ PWRng- MWLLim MWULim Tune
-89 Arp: Status
-90 Seq: Status Bank
-92 Zura: Ripples BiasMod FoldMod Folds Bias FModDpt FModA FModR
-100 Vadazod: Sync Mode Flave Time Regen Mod Mix
-107 VorA: Mode Q/Res BassF BassG BassVol MidF MidG MidVol HighF HighG HighVol
-118 Devava: Pan Pre Decay Tone Mix
-123 ZazoRar: Gain Width Trans
-126 Seq1: NumStps Note1 Velo1 Type1
-223 Seq2: NumStps Note1 Velo1 Type1
+56 main: CcOp(0-200)
+57 MM1: Source(0-15) Depth1(+-100)
+59 MM2: Source(0-15) Depth1(+-100)
+61 MM3: Source(0-15) Depth1(+-100)
+63 MM4: Source(0-15) Depth1(+-100)
+65 MM1: Rect1(0-5) Curve1(0-4) Qntze1(0-20) Slew1(0-3)
+69 MM2: Rect1(0-5) Curve1(0-4) Qntze1(0-20) Slew1(0-3)
+73 MM3: Rect1(0-5) Curve1(0-4) Qntze1(0-20) Slew1(0-3)
+77 MM4: Rect1(0-5) Curve1(0-4) Qntze1(0-20) Slew1(0-3)
+81 MIDI: Glide GldMode Trigger PWRng+(0-26) PWRng-(0-26) MWLLim MWULim Tune(+-12)
+89 Arp: Status(0-2)
+90 Seq: Status(0-2) Bank(0-2)
+92 Zura: Ripples(0-3) BiasMod(0-3) FoldMod(0-2) Folds Bias(+-100) FModDpt(+-100) FModA FModR
+100 Vadazod: Sync(0-3) Mode(0-3) Flave(0-2) Time(1-8) Regen Mod(0-3) Mix
+107 VorA: Mode Q/Res BassF BassG(+-18) BassVol MidF MidG(+-18) MidVol HighF HighG(+-18) HighVol
+118 Devava: Pan(+-100) Pre(0-250) Decay Tone(+-100) Mix
+123 ZazoRar: Gain(+-24) Width Trans(+-12)
+126 Seq1: NumStps(1-32) Note1(+-36) Velo1(1-127) Type1(0-2)
+223 Seq2: NumStps(1-32) Note1(+-36) Velo1(1-127) Type1(0-2)
 320
 )");
     EXPECT_EQ(listPublished(Edition::vantor5), R"(
-0 OscA: SawOn RectOn Sync Oct Freq Fine PWidth
-7 OscB: SawOn RectOn TriOn Oct Freq Fine PWidth LowFrq KPitch
+0 OscA: SawOn RectOn Sync Oct(0-3) Freq(+-12) Fine(+-20) PWidth
+7 OscB: SawOn RectOn TriOn Oct(0-3) Freq(+-12) Fine(+-20) PWidth LowFrq KPitch
 16 MIX: OscA OscB Noise NoiFB
 20 Filter: Cutoff Reso EnvAmt KeyAmt EnvPol KTSrc
 26 VDetune: Amount
-27 Voice: NVoices
+27 Voice: NVoices(1-8)
 28 LFO: Saw Sqre Triang Freq Mode
-33 HOPH: Base
+33 HOPH: Base(0-23)
 34 GMod: NoiseSH SrcMix LowLim UppLim
 38 OscA: GModFM GModPWM
 40 OscB: GModFM GModPWM
@@ -109,53 +120,71 @@ TEST(PublishedParameters, KeepTheirNumbers) {
 47 Filter: VMod
 48 FEnv: Atk Dec Sus Rel VelDep
 53 AEnv: Atk Dec Sus Rel VelDep
-58 main: CcOp
-59 MM1: Source Depth1
-61 MM2: Source Depth1
-63 MM3: Source Depth1
-65 MM4: Source Depth1
-67 MM1: Rect1 Curve1 Qntze1 Slew1
-71 MM2: Rect1 Curve1 Qntze1 Slew1
-75 MM3: Rect1 Curve1 Qntze1 Slew1
-79 MM4: Rect1 Curve1 Qntze1 Slew1
+58 main: CcOp(0-200)
+59 MM1: Source(0-15) Depth1(+-100)
+61 MM2: Source(0-15) Depth1(+-100)
+63 MM3: Source(0-15) Depth1(+-100)
+65 MM4: Source(0-15) Depth1(+-100)
+67 MM1: Rect1(0-5) Curve1(0-4) Qntze1(0-20) Slew1(0-3)
+71 MM2: Rect1(0-5) Curve1(0-4) Qntze1(0-20) Slew1(0-3)
+75 MM3: Rect1(0-5) Curve1(0-4) Qntze1(0-20) Slew1(0-3)
+79 MM4: Rect1(0-5) Curve1(0-4) Qntze1(0-20) Slew1(0-3)
 83 Glide: Amt
 84 Logic1: ReAlloc
-85 Logic2: Prio
-86 Pan: Pan1
-94 Pitch: PWRng+ PWRng- Tune
+85 Logic2: Prio(0-2)
+86 Pan: Pan1(+-100)
+94 Pitch: PWRng+(0-26) PWRng-(0-26) Tune(+-12)
 97 Voice: #Dist
-98 Dist: Type Amount Tone Mix Rate Crush
-104 Zavuve: ingain
-105 Vadazod: Sync Mode Flave Time Regen Mod Mix
-112 VorA: Mode Q/Res BassF BassG BassVol MidF MidG MidVol HighF HighG HighVol
-123 Devava: Pan Pre Decay Tone Mix
-128 ZazoRar: Gain Width Trans
+98 Dist: Type(0-3) Amount(0-60) Tone Mix Rate Crush
+104 Zavuve: ingain(+-20)
+105 Vadazod: Sync(0-3) Mode(0-3) Flave(0-2) Time(1-8) Regen Mod(0-3) Mix
+112 VorA: Mode Q/Res BassF BassG(+-18) BassVol MidF MidG(+-18) MidVol HighF HighG(+-18) HighVol
+123 Devava: Pan(+-100) Pre(0-250) Decay Tone(+-100) Mix
+128 ZazoRar: Gain(+-24) Width Trans(+-12)
 131
 )");
     EXPECT_EQ(listPublished(Edition::vantor1M), R"(
-0 VCOA: SawOn RectOn Sync Oct Freq Fine PWidth
-7 VCOB: SawOn RectOn TriOn Oct Freq Fine PWidth LowFrq KPitch
+0 VCOA: SawOn RectOn Sync Oct(0-3) Freq(+-12) Fine(+-20) PWidth
+7 VCOB: SawOn RectOn TriOn Oct(0-3) Freq(+-12) Fine(+-20) PWidth LowFrq KPitch
 16 MIX: OscA OscB Noise Ext NoiFB
 21 VCF: Cutoff Reso EnvAmt KeyAmt EnvPol KTSrc
 27 VCA: Vol
 28 MIDI: Repeat Drone
 30 LFO: Saw Sqre Triang Freq Mode
-35 HCLK: Base
+35 HCLK: Base(0-23)
 36 Mod: EnvAmt EnvDW OscBAmt OscBDW LfoAmt LfoDW ExtAmt ExtDW
-44 VCOA: FM PWM
-46 VCOB: FM PWM
-48 VCF: ModDW
+44 VCOA: FM(0-2) PWM(0-2)
+46 VCOB: FM(0-2) PWM(0-2)
+48 VCF: ModDW(0-2)
 49 Env1: Atk Dec Sus Rel VelDep
 54 Env2: Atk Dec Sus Rel VelDep
-59 main: CcOp
-60 MIDI: Glide GldMode Trigger PWRng+ PWRng- MWLLim MWULim Tune
-68 Arp: Status
-69 Seq: Status Bank
+59 main: CcOp(0-200)
+60 MIDI: Glide GldMode Trigger PWRng+(0-26) PWRng-(0-26) MWLLim MWULim Tune(+-12)
+68 Arp: Status(0-2)
+69 Seq: Status(0-2) Bank(0-2)
 71 VCF: VMod GMod
-73 Seq1: NumStps Note1 Velo1 Type1
-170 Seq2: NumStps Note1 Velo1 Type1
+73 Seq1: NumStps(1-32) Note1(+-36) Velo1(1-127) Type1(0-2)
+170 Seq2: NumStps(1-32) Note1(+-36) Velo1(1-127) Type1(0-2)
 267
 )");
+}
+
+// A parameter without a line stands behind all others, until the next new line moves it.
+TEST(PublishedParameters, HaveALineEach) {
+    for (const Edition edition : allEditions) {
+        const EditionPlayer player(edition);
+        std::istringstream lines(listPublicParameters(edition));
+        int number = 0;
+        for (std::string line; std::getline(lines, line); ++number) {
+            const size_t module = line.find(':') + 1;
+            const size_t parameter = line.find(':', module) + 1;
+            const ParamInfo* const info = player.engine.findParameter(
+                line.substr(module, parameter - module - 1).c_str(),
+                line.substr(parameter, line.find('"') - parameter).c_str());
+            EXPECT_TRUE(info && info->publishedIndex.number() == number) << line;
+        }
+        EXPECT_EQ(number, player.engine.getNumPublishedParameters()) << "lines, parameters";
+    }
 }
 
 // Whoever automates must tell them apart, also where a format has room for 23 characters.

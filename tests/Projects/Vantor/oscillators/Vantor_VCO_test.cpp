@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <fmt/format.h>
 #include <functional>
 #include <gtest/gtest.h>
 #include <set>
@@ -466,9 +467,12 @@ TEST(Oscillators, EveryParameterHasAPlaceOfItsOwn) {
     for (const Edition edition : {Edition::mono, Edition::poly}) {
         Oscillators oscillators(edition, 48000.0);
         std::set<void*> places;
-        uint32_t count = 0;
+        std::string counts;  // by module: stored sounds have them all, so none may go
+        size_t count = 0;
         const auto collect = [&](AM_AudioObject& module) {
-            for (uint32_t i = 0; i < module.getNumParameters(); ++i, ++count)
+            counts += fmt::format("{} {} ", module.getShortName(), module.getNumParameters());
+            count += module.getNumParameters();
+            for (uint32_t i = 0; i < module.getNumParameters(); ++i)
                 places.insert(module.getParameterPointer(i));
             EXPECT_EQ(module.getParameterPointer(module.getNumParameters()), nullptr);
         };
@@ -476,7 +480,8 @@ TEST(Oscillators, EveryParameterHasAPlaceOfItsOwn) {
         for (AM_AudioObject* part = oscillators.module.getFirstChildModule(); part;
              part = part->getNextModule())
             collect(*part);
-        EXPECT_EQ(count, edition == Edition::mono ? 10u + 29 + 37 + 12 : 7u + 34 + 40 + 4 + 1);
+        EXPECT_EQ(counts, edition == Edition::mono ? "Oscs 10 OscA 29 OscB 37 Mod 12 "
+                                                   : "Oscs 7 OscA 34 OscB 40 VMod 4 VDetune 1 ");
         EXPECT_EQ(places.size(), count);
         EXPECT_FALSE(places.contains(nullptr));
     }
