@@ -84,6 +84,7 @@ private:
     __attribute__((visibility("default"))) void processReplacing16797(float** inputs,
                                                                       float** outputs,
                                                                       int32_t frames);
+    bool isRepeatedProgram(const Vst2::MidiEvent& midi);
     void followProcessLevel();
     void followTransport();
 
@@ -109,4 +110,6 @@ private:
 
     std::atomic<bool> levelMayHaveChanged_{true};
     std::atomic<uint64_t> numBlocks_{0};
+    static constexpr uint64_t noProject = UINT64_MAX;
+    std::atomic<uint64_t> numBlocksBeforeProject_{noProject};
 };

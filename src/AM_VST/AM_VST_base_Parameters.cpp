@@ -96,6 +96,8 @@ bool AM_VST_base::setChunk(std::string_view chunk) {
         numBlocks_ <= 1 && HostState::isProjectLoad(engine_, sinceStart, startTime);
     if (!HostState::read(engine_, chunk, isOfProject))
         return false;
+    if (isOfProject)
+        numBlocksBeforeProject_ = numBlocks_.load();
     engine_.sendMessage(0, AM_Message_ChunkLoaded{static_cast<uint32_t>(sinceStart / 1s)});
     return true;
 }

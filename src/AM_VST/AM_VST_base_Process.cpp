@@ -66,6 +66,18 @@ void AM_VST_base::resume() {
     AM_STD::trace("done AM_VST_base::resume ()");
 }
 
+// Ardour opens a project, and then chooses each track's program again before the first block. The
+// sound that came with the project stays, unless the song already plays.
+bool AM_VST_base::isRepeatedProgram(const Vst2::MidiEvent& midi) {
+    constexpr int kindMask = 0xF0;
+    constexpr int programChange = 0xC0;
+    if ((midi.data[0] & kindMask) != programChange || numBlocks_ != numBlocksBeforeProject_)
+        return false;
+    const auto* const time =
+        reinterpret_cast<const Vst2::TimeInfo*>(callHost(Vst2::GetTime, 0, Vst2::IsPlaying));
+    return !time || !(time->flags & Vst2::IsPlaying);
+}
+
 void AM_VST_base::processEvents(const Vst2::EventList& events) {
     const AM_STD::AudioThreadScope traceThroughRing;
     for (int32_t i = 0; i < events.count; ++i) {
@@ -73,7 +85,8 @@ void AM_VST_base::processEvents(const Vst2::EventList& events) {
         if (!event || event->type != Vst2::midiEventType)
             continue;
         const auto& midi = *reinterpret_cast<const Vst2::MidiEvent*>(event);
-        engine_.processMidiBytes(midi.data, 3, event->delta);
+        if (!isRepeatedProgram(midi))
+            engine_.processMidiBytes(midi.data, 3, event->delta);
     }
 }
 

@@ -200,6 +200,32 @@ TEST(Vst2, KeepsTheProgramNameWithTheBank) {
     EXPECT_EQ(reopened.saveState(), bank);
 }
 
+// A host that opens a project tells the track's program before the first block, and the project's
+// sound must stay. A song that plays, and a player, choose another one.
+TEST(Vst2, AProjectKeepsItsSoundWhenTheHostRepeatsTheProgram) {
+    const std::string library = installInTestFolder(VANTOR_VST "Vantor-1.so");
+    const auto isProgramHeard = [&](bool isPlaying, int blocksBefore) {
+        Vst2Instance instance(library);
+        Vst2::TimeInfo time{};
+        time.flags = isPlaying ? Vst2::IsPlaying : 0;
+        instance.onCall = [&](int32_t opcode, int32_t, void*) -> intptr_t {
+            return opcode == Vst2::GetTime ? reinterpret_cast<intptr_t>(&time) : 0;
+        };
+        char name[] = "My own";
+        instance.call(Vst2::SetProgramName, 0, 0, name);
+        EXPECT_TRUE(instance.loadState(instance.saveState()));
+        instance.activate(sampleRate, 64);
+        for (int i = 0; i < blocksBefore; ++i)
+            instance.process(64);
+        instance.midi(0, 0xC0, 1, 0);
+        instance.process(64);
+        return instance.saveState().find("#pgm=My own") != 0;
+    };
+    EXPECT_FALSE(isProgramHeard(false, 0));
+    EXPECT_TRUE(isProgramHeard(true, 0));
+    EXPECT_TRUE(isProgramHeard(false, 1));
+}
+
 // Keyboards with lights learn which keys are down.
 TEST(Vst2, TellsControllersAboutKeys) {
     Vst2Instance instance(getLibrary("Vantor-1"));

@@ -48,8 +48,11 @@ std::vector<Picture> gateFrames(const Hue& hue) {
 
 class PatternWriter {
 public:
-    PatternWriter(Panel& panel, std::string module)
-        : panel_(panel), module_(std::move(module)), corner_{160, panel.box().y + 8} {}
+    PatternWriter(Panel& panel, int number)
+        : panel_(panel),
+          number_(number),
+          module_(fmt::format("Seq{}", number)),
+          corner_{160, panel.box().y + 8} {}
 
     void writeTools(bool hasPresets) {
         const double top = panel_.box().y;
@@ -115,13 +118,29 @@ private:
     }
     Box place(const Box& lane) const { return lane.moved(corner_.x, corner_.y); }
 
+    // Only while this pattern plays or is recorded.
     void writeStepLight() {
         const Hue& hue = panel_.hue();
-        panel_.control("Meter", parameter("CStep"), place(stepsArea))
+        const Panel whileRunning = showWhile(panel_, "Seq:Status", 0b101);
+        showWhile(whileRunning, "Seq:Bank", 0b100 | 1u << (number_ - 1))
+            .control("Meter", parameter("CStep"), place(stepsArea))
             .picture(2, Picture("step light", stepsArea.column(0, numSteps))
                             .fill(Outline::rounded({3, 0, stepWidth - 6, 16}, 4), hue.tint)
                             .fill(stepWells(0), hue.shade))
             .bind("Meter Value", parameter("CStep"));
+    }
+
+    // For what is shown at some of the parameter's three values alone, a bit for each.
+    Panel showWhile(Panel parent, const std::string& selector, uint32_t values) const {
+        const std::string name = fmt::format("{} {}", module_, selector);
+        return parent
+            .pane(name, place(stepsArea),
+                  [&](Control& pane) {
+                      pane.set({{"clickThrough", "YES"}})
+                          .set({{"layer", "1", 0}, {"layer", "2", 1}, {"layer", "3", 2}})
+                          .bind("LayerMem", selector);
+                  })
+            .onLayers(values);
     }
 
     void writeRuler() {
@@ -203,6 +222,7 @@ private:
     }
 
     Panel& panel_;
+    int number_;
     std::string module_;
     Point corner_;
 };
@@ -211,7 +231,7 @@ private:
 
 void writePattern(Panel& page, int number, double top, const Design& design) {
     Panel panel = page.panel(fmt::format("Pattern {}", number), {8, top, 1184, 192}, Palette::gold);
-    PatternWriter writer(panel, fmt::format("Seq{}", number));
+    PatternWriter writer(panel, number);
     writer.writeTools(!design.isModular);
     writer.writeLanes();
 }

@@ -49,7 +49,7 @@ void writeMixer(Panel& page, const Design& design) {
         {"MIX:OscA", "Osc A"}, {"MIX:OscB", "Osc B"}, {"MIX:Noise", {}, "MIX:NoiFB"}};
     if (design.isModular)
         faders.push_back({"MIX:Ext", "Input"});
-    panel.faders(design.isModular ? Box{496, 104, 160, 168} : Box{504, 104, 144, 168}, faders);
+    panel.faders(design.isModular ? Box{488, 104, 176, 168} : Box{504, 104, 144, 168}, faders);
     panel.cells({504, 320, 144, 24}, "MIX:NoiFB", {"Noise", "Feedback"});
 }
 

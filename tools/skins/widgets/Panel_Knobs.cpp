@@ -160,8 +160,9 @@ void Panel::faders(const Box& box, const std::vector<Fader>& faders) {
         const Box line{column.x, box.bottom() + 8, column.width, lineHeight};
         if (namedBy.empty())
             label(line, caption);
-        else
-            value(line, namedBy, Align::centre, Reading::byName, TextStyle{}.colour);
+        else  // "Feedback" is a little wider than its column
+            value({line.x - 4, line.y, line.width + 8, line.height}, namedBy, Align::centre,
+                  Reading::byName, TextStyle{}.colour);
         value(line.moved(0, lineHeight), parameter);
     }
 }

@@ -62,6 +62,7 @@ private:
     void addPresetItems(AM_Menu::Menu& menu, ModulePresetList& list);
     void load(const std::filesystem::path& file);
     std::string getCopiedModule() const;
+    const ParamInfo* findCopyButton() const;
     bool canPaste() const;
     void paste();
     void revealInFileBrowser() const;

@@ -12,6 +12,7 @@
 #include "presets/lists/AM_PresetManager.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/ModuleSwitch.h"
 #include "presets/lists/PresetSaving.h"
 #include "presets/lists/ShownPresets.h"
 
@@ -112,15 +113,18 @@ std::string AM_View_PresetSaver::getCopiedModule() const {
     return module ? module->shortName : listName_;
 }
 
-// A pattern has buttons of its own, which use the clipboard: what is copied here is there too.
+// A pattern has buttons of its own, which use the clipboard.
+const ParamInfo* AM_View_PresetSaver::findCopyButton() const {
+    const ModuleInfo* module = viewInterface().findModuleRecord(getCopiedModule());
+    return module ? viewInterface().findParameterByName(module->shortName, "Copy") : nullptr;
+}
+
 void AM_View_PresetSaver::copy() {
     AM_View_Interface& engine = viewInterface();
     std::string state = engine.getModuleStateInfo(getCopiedModule());
     if (!state.empty())
         presetCopyBuffer = {modulePresetFolderName(listName_), shownText_, std::move(state)};
-    const ModuleInfo* module = engine.findModuleRecord(getCopiedModule());
-    if (const ParamInfo* button =
-            module ? engine.findParameterByName(module->shortName, "Copy") : nullptr) {
+    if (const ParamInfo* button = findCopyButton()) {
         engine.view_setParameter(button->ParamID, button->maxValue);
         engine.view_setParameter(button->ParamID, button->minValue);
     }
@@ -136,6 +140,10 @@ void AM_View_PresetSaver::paste() {
     auto undo = std::make_unique<AM_ViewControl_StateUndo>(viewMan());
     if (!viewInterface().setModuleStateInfo(presetCopyBuffer->state, getCopiedModule()))
         return;
+    // A pattern may be copied while another one plays, which goes on.
+    const ModuleInfo* module = viewInterface().findModuleRecord(getCopiedModule());
+    if (module && !findCopyButton())
+        switchOnModule(viewMan(), *module);
     viewMan().history().addUndoObject(std::move(undo));
     setDisplayedPresetName(presetCopyBuffer->presetName);
     viewInterface().updateAllControls();

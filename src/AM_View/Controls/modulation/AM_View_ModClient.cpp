@@ -108,7 +108,8 @@ AM_ViewControl* AM_View_ModClient::getControlInPoint(vec2 point) {
 
 bool AM_View_ModClient::MC_beginMatrixDrag(vec2 point, unsigned modifiers) {
     linkAtSpot(point);
-    if (!isOnActiveSpot(point))
+    wasSpotPressed_ = isOnActiveSpot(point);
+    if (!wasSpotPressed_)
         return false;
     isDraggingSpot_ = true;
     isSpotFine_ = (modifiers & AM_Modifier::shift) != 0;
@@ -167,6 +168,20 @@ void AM_View_ModClient::MC_adjustMatrixParameter(float delta) {
     const float depth = readDepth() + delta * (isSpotFine_ ? fineScale : 1.0f);
     viewInterface().view_setParameter(depth_->ParamID, AM_ValueRange::of(*depth_).clamp(depth));
     invalidate();
+}
+
+// After a press on the spot, keys edit the depth, as they do at the matrix's own control. Arrows
+// lead away, and back to the knob itself.
+bool AM_View_ModClient::handleKeyEvent(char32_t key, unsigned modifiers) {
+    if (key >= AM_Key::left && key <= AM_Key::down)
+        wasSpotPressed_ = false;
+    if (wasSpotPressed_ && isMatrixSpotActive()) {
+        for (const AM_Port* port : viewInterface().getConnectedControls(depth_->ParamID)) {
+            if (port->number == port->owner->getFocusedPort())
+                return port->owner->AM_ViewControl::handleKeyEvent(key, modifiers);
+        }
+    }
+    return AM_ViewControl::handleKeyEvent(key, modifiers);
 }
 
 // ---- Painting ----

@@ -37,6 +37,7 @@ public:
     void mouseUp(vec2 point) override;
     void cancelTracking() override;
     void endWheelGesture() override;
+    bool handleKeyEvent(char32_t key, unsigned modifiers) override;
     // Only the parameter of port 0.
     bool isMidiLearnable() const override { return true; }
     void collectLearnableParameters(std::vector<const ParamInfo*>& list) const override;
@@ -82,5 +83,6 @@ private:
 
     float lastDragY_ = 0.0f;
     bool isDraggingSpot_ = false;
+    bool wasSpotPressed_ = false;  // by the last press
     bool isSpotFine_ = false;
 };

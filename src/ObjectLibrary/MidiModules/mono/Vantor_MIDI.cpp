@@ -262,8 +262,11 @@ void Vantor_MIDI::writeValues(uint32_t index, const Lanes& lanes, const circuitM
     };
     const bool isStruck =
         isStruckByGate(lanes.gateInput[index] > 0.0f) || lanes.triggerInput[index] >= 1.0f;
-    if (isStruck)
+    if (isStruck) {
         releasePitch();
+        if (voice_.getGate() == 0.0f)
+            voice_.velocity = 1.0f;  // no key says how hard
+    }
     voice_.advance(findTargetPitch(), settings, isStruck);
 
     const float wheel = lanes.pitchWheel[index];

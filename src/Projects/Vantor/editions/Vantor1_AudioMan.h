@@ -91,7 +91,7 @@ private:
     void setupPolyphonic();
     void setupMultiOutput();
     void followPreference(const char* key, const char* setting, const char* complaint);
-    void connectEnvelopes(int32_t velocity);
+    void connectEnvelopes();
 
     Modules modules_;
 };

@@ -299,7 +299,7 @@ void Vantor1_AudioMan::setupMainEdition() {
     setDefaults(*this, mainSources);
     makeInternal(*this, mainInternal);
     hide(*this, mainHidden);
-    connectEnvelopes(requireModSource("Velocity"));
+    connectEnvelopes();
 }
 
 void Vantor1_AudioMan::followPreference(const char* key, const char* setting,
@@ -311,9 +311,10 @@ void Vantor1_AudioMan::followPreference(const char* key, const char* setting,
         AM_STD::trace(complaint, preference == nullptr);
 }
 
-void Vantor1_AudioMan::connectEnvelopes(int32_t velocity) {
+void Vantor1_AudioMan::connectEnvelopes() {
     for (Vantor_Envelope* const envelope : {modules_.filterEnvelope, modules_.ampEnvelope})
-        envelope->setSources(requireModSource("Gate"), requireModSource("Trigger"), velocity);
+        envelope->setSources(requireModSource("Gate"), requireModSource("Trigger"),
+                             requireModSource("Velocity"));
 }
 
 void Vantor1_AudioMan::setupMonophonic() {
@@ -351,6 +352,6 @@ void Vantor1_AudioMan::setupMultiOutput() {
     setDefaults(*this, MultiOutput::numbers);
     setDefaults(*this, MultiOutput::sources);
     setDefaults(*this, monoCalibrations);
-    connectEnvelopes(-1);
+    connectEnvelopes();
     modules_.monoOscillators->setKeyLane(requireModSource("KeyFollow"));
 }

@@ -413,8 +413,10 @@ TEST_F(Saver, TuningsAreChosenDroppedUndoneAndCopied) {
     choose(saver, "Copy");
     rig.dropFiles(saver, {tunings / "Old/Narrow.tun"});
     setSound(12);
+    rig.set("Tune:MTunS", 0);
     choose(saver, "Paste");
     EXPECT_EQ(tuning(), std::tuple("Wide", 60.5f));
+    EXPECT_EQ(rig.get("Tune:MTunS"), 1);
     EXPECT_EQ(sound(), 12);
 }
 

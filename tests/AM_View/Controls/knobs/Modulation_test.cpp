@@ -120,6 +120,27 @@ TEST(Modulation, TheSpotSetsTheDepthAndTheSoundFollows) {
     EXPECT_TRUE(rig.isPictureCurrent());
 }
 
+TEST(Modulation, KeysEditWhatWasPressedLastTheDepthOrTheKnob) {
+    MatrixRig rig(KnobRig::bound("Knob", "Depth", {200, 100, 40, 40}, "Knob Value", "MM1:Depth1"));
+    rig.viewMan().options().setKeyControlEnabled(true);
+    rig.drag("LFO", "Knob");
+    rig.dragBy(spot, {0, -40});
+    rig.type("25\n");
+    EXPECT_EQ(rig.get("MM1:Depth1"), 25);
+    EXPECT_EQ(rig.get("Filter:Cutoff"), 50);
+    rig.undo();
+    EXPECT_EQ(rig.get("MM1:Depth1"), 40);
+    rig.click("Knob");
+    rig.type("30\n");
+    EXPECT_EQ(rig.get("Filter:Cutoff"), 30);
+    rig.click(spot);
+    rig.key(AM_Key::right);
+    rig.key(AM_Key::left);
+    rig.type("20\n");
+    EXPECT_EQ(rig.get("Filter:Cutoff"), 20);
+    EXPECT_EQ(rig.get("MM1:Depth1"), 40);
+}
+
 TEST(Modulation, OneSourceAtATimeShowsItsRoutings) {
     MatrixRig rig(KnobRig::bound("Knob", "Depth", {200, 100, 40, 40}, "Knob Value", "MM2:Depth1"));
     rig.route(2, lfo, rig.indexOf("Filter:Cutoff"), 20);

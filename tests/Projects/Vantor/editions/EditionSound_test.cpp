@@ -185,6 +185,24 @@ TEST(EditionSound, IsPlayedByVoltages) {
     EXPECT_LT(Measure::peak(hear(0)), 1e-4);
 }
 
+// What strikes without a key, as an outside gate does, strikes in full.
+TEST(EditionSound, TheEnvelopesOfVantor1MAnswerToTheTouch) {
+    const auto hear = [](float velocity) {
+        EditionPlayer player(Edition::vantor1M);
+        player.set("In", "Gate", 1.0f);
+        player.set("Env2", "VelDep", 100.0f);
+        if (velocity > 0.0f)
+            player.play({{0.0, 1.0, 60, velocity}});
+        else
+            player.setInput(1, 1.0f);
+        player.render(0.5);
+        return Measure::rms(cut(player.outputs[0], 0.2, 0.5));
+    };
+    const double full = hear(127.0f);
+    EXPECT_LT(hear(32.0f), 0.5 * full);
+    EXPECT_NEAR(hear(0.0f) / full, 1.0, 0.3);
+}
+
 // A gate of half the full level strikes what a key strikes, and a project sounds the same when it
 // is opened again, whatever was played before.
 TEST(EditionSound, AnOutsideGateStrikesAPluckedSoundAtItsOwnPitch) {
