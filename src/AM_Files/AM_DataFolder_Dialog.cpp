@@ -45,11 +45,14 @@ void tellOfUnsetPath(AM_Dialogs& dialogs, const std::string& product, const fs::
                      std::string_view supportAddress) {
     AM_STD::trace(
         "Could not update registry to change .data Path on Windows. This should be possible");
+    const std::string advice =
+        supportAddress.empty()
+            ? "Check that your disk isn't full and that you may write into your settings folder."
+            : "Reinstall or check out the FAQ section on " + std::string(supportAddress) +
+                  " to solve this issue.";
     dialogs.messageBox(
         product + " Error",
-        "Path " + chosen.string() +
-            " seems to be valid but could not be set. Reinstall or check out the FAQ section on " +
-            std::string(supportAddress) + " to solve this issue.",
+        "Path " + chosen.string() + " seems to be valid but could not be set. " + advice,
         AM_Dialogs::ok, AM_Dialogs::Icon::error);
 }
 

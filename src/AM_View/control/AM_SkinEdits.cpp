@@ -95,7 +95,9 @@ ControlSettings::ControlSettings(AM_ViewControl& control)
     for (int slot = 0; slot < control.getNumGraphics(); ++slot)
         graphics.push_back(control.getGraphic(slot));
     for (const AM_Port& port : control.getPorts()) {
-        const bool isOwnText = !port.converter || port.converter->key() == "generic";
+        // Only a bound port shows, and stores, its converter.
+        const bool isOwnText =
+            !port.parameter || !port.converter || port.converter->key() == "generic";
         parameters.push_back(port.parameter);
         converters.push_back(isOwnText ? nullptr : port.converter);
     }

@@ -58,11 +58,15 @@ public:
 
 private:
     void forgetSkin();
+    // Tells the user that a theme can't be shown, and finds what shows instead: nothing for the
+    // product's own skin.
+    std::optional<path> leaveTheme();
     void setSetupPath(const path& script, const AM_Platform::FileStamp& stamp);
     int countSkinControls() const;
-    bool mayReplaceSetup() const;
-    bool confirmReplacing(const path& file, std::string_view question) const;
-    bool replaceScript(const path& file, std::string_view script) const;
+    // Where the present file goes; nothing if its author wants to keep it in place.
+    std::optional<path> chooseBackup() const;
+    std::optional<path> confirmReplacing(const path& file, std::string_view question) const;
+    bool replaceScript(const path& file, std::string_view script, const path& backup) const;
 
     AM_ViewMan& viewMan_;
     AM_SetupReader::Progress progress_;

@@ -115,6 +115,27 @@ void AM_ViewThemes::loadTheme(int position) {
     viewMan_.setScale(viewMan_.getScale());
 }
 
+const AM_Theme* AM_ViewThemes::giveUpTheme() {
+    const auto findNumber = [&](uint32_t number) {
+        return findThemeIf(themes_, [&](const AM_Theme& theme) { return theme.number == number; });
+    };
+    const AM_Theme* own = findNumber(0);
+    const AM_Theme* broken = findNumber(skinState_);
+    if (!own || !broken || own == broken)
+        return nullptr;
+    skinState_ = 0;
+    AM_View_Interface& interface = viewMan_.getViewInterface();
+    if (const ParamInfo* chosen = interface.findParameterByName("PCore", "GFile");
+        chosen && interface.getStringParameter(chosen->ParamID) ==
+                      AM_View_Interface::cutToFit(*chosen, broken->name))
+        interface.setStringParameter(*chosen, own->name);
+    const char* preferred = viewMan_.preferences().getPreference("AllViews", "DefaultSkin", 0);
+    if (preferred && preferred == broken->name)
+        viewMan_.preferences().setPreference("AllViews", "DefaultSkin", own->name, 0,
+                                             AM_PreferenceType::view, AM_PreferenceUpdate::store);
+    return own;
+}
+
 uint32_t AM_ViewThemes::findCurrentSkin(path& script) {
     const AM_Theme* theme = nullptr;
     const AM_View_Interface& interface = viewMan_.getViewInterface();

@@ -44,6 +44,10 @@ public:
     uint32_t getSkinState() const { return skinState_; }
     void setSkinState(uint32_t number) { skinState_ = number; }
 
+    // For a theme that can't be shown: this instance and later editors choose the product's own
+    // skin again, whose record this is. Null where no theme shows, or there is no such skin.
+    const AM_Theme* giveUpTheme();
+
     // The skin that instance, preference or default file choose: its script and its number.
     uint32_t findCurrentSkin(path& script);
     std::optional<std::string> readDefaultSkinName() const;

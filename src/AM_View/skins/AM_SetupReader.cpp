@@ -90,6 +90,8 @@ void AM_SetupReader::run(std::string_view script) {
         }
         line_.reset();
         line_.tokenize(position, script);
+        if (!line_.isWhole())
+            loseRecord();
         runLine();
     }
 }

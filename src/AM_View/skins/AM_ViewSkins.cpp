@@ -69,7 +69,13 @@ void AM_ViewSkins::replaceSkin(const std::optional<path>& script) {
         loadSetup(*script, isEdited);
     if (isEdited)
         return;
-    const bool isEmpty = !tree.getRootView()->getFirstControl();
+    const AM_ViewControl* first = tree.getRootView()->getFirstControl();
+    const bool isEmpty = !first;
+    const bool hasOnlyMessage = first && first == missingResourcesPane_ && !first->getNextControl();
+    if (isEmpty || hasOnlyMessage || progress_.tookTooLong) {
+        if (const std::optional<path> own = leaveTheme())
+            return replaceSkin(own);
+    }
     if (isEmpty)
         forgetSkin();  // its colours alone may leave no room for the message
     if (isEmpty || progress_.tookTooLong)

@@ -138,12 +138,22 @@ std::filesystem::path backupOf(const std::filesystem::path& file) {
     return file.native() + ".bak";
 }
 
+// For what the editor doesn't hold: no later save replaces it.
+std::filesystem::path lastingBackupOf(const std::filesystem::path& file) {
+    int number = 1;
+    std::filesystem::path backup;
+    do
+        backup = backupOf(file).native() + std::to_string(number++);
+    while (AM_Platform::stampOf(backup) != AM_Platform::FileStamp());
+    return backup;
+}
+
 // True when nothing of the file would be lost by replacing it.
-bool keepBackup(const std::filesystem::path& file) {
+bool keepBackup(const std::filesystem::path& file, const std::filesystem::path& backup) {
     if (AM_Platform::stampOf(file).size == 0)
         return true;
     const auto old = AM_FileView::FileMap::open(file);
-    return old.size() > 0 && AM_Platform::writeFileSafely(backupOf(file), old.text());
+    return old.size() > 0 && AM_Platform::writeFileSafely(backup, old.text());
 }
 
 bool storeScript(const std::filesystem::path& file, std::string_view script) {
@@ -176,7 +186,8 @@ void AM_ViewSkins::saveSetup() {
         return;
     if (isOnlyPlayed(*root))
         return AM_STD::trace("%s wasn't loaded for editing, and isn't saved", getSetupPath());
-    if (!mayReplaceSetup())
+    const std::optional<path> backup = chooseBackup();
+    if (!backup)
         return;
     root->sendMessage(AM_TYPE_ViewControl, AM_Message_RemoveDisposed{});
 
@@ -188,7 +199,7 @@ void AM_ViewSkins::saveSetup() {
     root->outputProperties(script);
     script << counterRecord << std::to_string(viewMan_.resources().getNextObjectId()) << "'";
     if (!differsOnlyInCounter(getSetupPath(), script.view())) {
-        if (!replaceScript(getSetupPath(), script.view()))
+        if (!replaceScript(getSetupPath(), script.view(), *backup))
             return;
         progress_.numLostRecords = 0;
     }
@@ -196,28 +207,32 @@ void AM_ViewSkins::saveSetup() {
     viewMan_.history().flushUndoHistory();
 }
 
-bool AM_ViewSkins::mayReplaceSetup() const {
+std::optional<std::filesystem::path> AM_ViewSkins::chooseBackup() const {
     const path& file = getSetupPath();
     const AM_Platform::FileStamp present = AM_Platform::stampOf(file);
-    if (present.size == 0)
-        return true;
-    if (present != setupStamp_)
+    if (present.size != 0 && present != setupStamp_)
         return confirmReplacing(file, "{file} has changed. Replace it?");
-    return progress_.numLostRecords == 0 ||
-           confirmReplacing(file, "{file} was not read whole. Replace it?");
+    if (present.size != 0 && progress_.numLostRecords != 0)
+        return confirmReplacing(file, "{file} was not read whole. Replace it?");
+    return backupOf(file);
 }
 
-bool AM_ViewSkins::confirmReplacing(const path& file, std::string_view question) const {
+std::optional<std::filesystem::path> AM_ViewSkins::confirmReplacing(
+    const path& file, std::string_view question) const {
     AM_Locale& locale = viewMan_.prompts().getLocale();
+    const path backup = lastingBackupOf(file);
     const std::string text = locale.getString(
-        question, {{"file", file.string()}, {"backup", backupOf(file).filename().string()}});
-    return AM_Dialog::messageBox(&locale, AM_Dialog::key("Replace the file?"), text,
-                                 AM_Dialog::Button::yes | AM_Dialog::Button::no,
-                                 AM_Dialog::Icon::warning) == AM_Dialog::Button::yes;
+        question, {{"file", file.string()}, {"backup", backup.filename().string()}});
+    const bool isConfirmed =
+        AM_Dialog::messageBox(&locale, AM_Dialog::key("Replace the file?"), text,
+                              AM_Dialog::Button::yes | AM_Dialog::Button::no,
+                              AM_Dialog::Icon::warning) == AM_Dialog::Button::yes;
+    return isConfirmed ? std::optional(backup) : std::nullopt;
 }
 
-bool AM_ViewSkins::replaceScript(const path& file, std::string_view script) const {
-    const bool isReplaced = keepBackup(file) && storeScript(file, script);
+bool AM_ViewSkins::replaceScript(const path& file, std::string_view script,
+                                 const path& backup) const {
+    const bool isReplaced = keepBackup(file, backup) && storeScript(file, script);
     if (!isReplaced)
         reportUnwritten(viewMan_.prompts().getLocale(), file);
     return isReplaced;
@@ -233,9 +248,10 @@ void AM_ViewSkins::saveControlAsTemplate(AM_ViewControl& control) {
     path file = getSetupPath();
     if (!file.empty())
         file.replace_filename(file.stem().string() + AM_STD::sanitizeFileName(name) + ".txt");
-    if (AM_Platform::stampOf(file) == AM_Platform::FileStamp() ||
-        confirmReplacing(file, "{file} exists already. Replace it?"))
-        replaceScript(file, script.view());
+    const bool isNew = AM_Platform::stampOf(file) == AM_Platform::FileStamp();
+    if (const std::optional<path> backup =
+            isNew ? backupOf(file) : confirmReplacing(file, "{file} exists already. Replace it?"))
+        replaceScript(file, script.view(), *backup);
 }
 
 void AM_ViewSkins::makeDefault() {

@@ -3,11 +3,16 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_ControlRoles.h"
 #include "AM_View/core/AM_FontControl.h"
+#include "AM_View/dialogs/AM_Locale.h"
+#include "AM_View/dialogs/AM_MessageBox.h"
 #include "AM_View/manager/AM_ViewMan.h"
 #include "AM_View/manager/AM_ViewPaths.h"
 #include "AM_View/manager/AM_ViewPreferences.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "AM_View/manager/AM_ViewResources.h"
 #include "AM_View/manager/AM_ViewSkins.h"
+#include "AM_View/manager/AM_ViewTasks.h"
+#include "AM_View/manager/AM_ViewThemes.h"
 #include "AM_View/manager/AM_ViewTree.h"
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 #include "Projects/Vantor/common/ProductRecords.h"
@@ -63,6 +68,23 @@ void AM_ViewSkins::setViewProperty(std::string_view name, int id, std::string_vi
     else if (name == "Preference")
         AM_Preferences::applyPreferenceRecord(value, static_cast<uint32_t>(id),
                                               viewMan_.preferences());
+}
+
+std::optional<std::filesystem::path> AM_ViewSkins::leaveTheme() {
+    const std::optional<path> scripts = viewMan_.paths().getPath(AM_PathKind::scripts);
+    const AM_Theme* own = scripts ? viewMan_.themes().giveUpTheme() : nullptr;
+    if (!own)
+        return std::nullopt;
+    const std::string_view reason = progress_.tookTooLong
+                                        ? "{file} takes too long to read, so it isn't shown."
+                                        : "{file} has nothing to show.";
+    viewMan_.tasks().defer([this, reason, file = setupPath_.string()] {
+        AM_Locale& locale = viewMan_.prompts().getLocale();
+        AM_Dialog::messageBox(&locale, AM_Dialog::key("Back to the standard theme"),
+                              locale.getString(reason, {{"file", file}}), AM_Dialog::Button::ok,
+                              AM_Dialog::Icon::warning);
+    });
+    return *scripts / own->path;
 }
 
 void AM_ViewSkins::showMissingResources(std::string_view message, bool centre) {

@@ -54,6 +54,11 @@ bool isLineEnd(char character) {
     return character == '\0' || character == '\n' || character == '\r';
 }
 
+// Behind its closing quote.
+bool endsValue(char next) {
+    return isSeparator(next) || isLineEnd(next) || next == '/';
+}
+
 struct Escape {
     char character;
     std::size_t length;
@@ -91,7 +96,7 @@ int readNumbers(std::string_view value, std::string_view format,
 }  // namespace
 
 void AM_ScriptLine::reset() {
-    text_[0] = '\0';
+    text_.clear();
     wordCount_ = 0;
     floats_.fill(0.0f);
     integers_.fill(0);
@@ -101,29 +106,37 @@ void AM_ScriptLine::reset() {
 void AM_ScriptLine::tokenize(std::int32_t& position, std::string_view text) {
     std::size_t read =
         position > 0 ? static_cast<std::size_t>(position) : AM_STD::byteOrderMarkLength(text);
-    std::size_t written = 0;
     std::size_t wordStart = 0;
     bool hasWord = false;  // an empty pair of quotes is a word too
     bool isQuoted = false;
+    text_.clear();
     wordCount_ = 0;
+    isWhole_ = true;
     const auto endWord = [&] {
-        if (!hasWord || wordCount_ == maximumWords)
+        if (!hasWord)
             return;
-        wordStarts_[static_cast<std::size_t>(wordCount_++)] = static_cast<std::uint16_t>(wordStart);
-        text_[written] = '\0';
-        written = std::min<std::size_t>(written + 1, textCapacity - 1);
-        wordStart = written;
+        if (wordCount_ == maximumWords) {
+            isWhole_ = false;
+            return;
+        }
+        wordStarts_[static_cast<std::size_t>(wordCount_++)] = wordStart;
+        text_ += '\0';
+        wordStart = text_.size();
         hasWord = false;
     };
 
     const auto append = [&](char character) {
         hasWord = true;
-        if (written < textCapacity - 1)
-            text_[written++] = character;
+        if (text_.size() < longestText)
+            text_ += character;
+        else
+            isWhole_ = false;
     };
 
     while (read < text.size() && !isLineEnd(text[read])) {
         const std::string_view rest = text.substr(read);
+        if (rest.starts_with("//") || rest.starts_with("/*"))
+            isWhole_ = isWhole_ && !isQuoted;
         if (rest.starts_with("//")) {
             read = std::min(text.find_first_of(std::string_view("\0\r\n", 3), read), text.size());
             break;
@@ -144,6 +157,8 @@ void AM_ScriptLine::tokenize(std::int32_t& position, std::string_view text) {
         const char character = text[read++];
         if (character == '\'') {
             isQuoted = !isQuoted;
+            if (!isQuoted && read < text.size() && !endsValue(text[read]))
+                isWhole_ = false;
             hasWord = hasWord || wordCount_ > 0;
             continue;
         }
@@ -154,6 +169,7 @@ void AM_ScriptLine::tokenize(std::int32_t& position, std::string_view text) {
         append(isSeparator(character) ? ' ' : character);
     }
     endWord();
+    isWhole_ = isWhole_ && !isQuoted;
     if (read < text.size())
         ++read;
     position = static_cast<std::int32_t>(read);

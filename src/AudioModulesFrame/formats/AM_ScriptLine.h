@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 // The attributes by the keyword that carries them. They are found by name, so attributes of one
@@ -60,7 +61,7 @@ enum class ScriptAttribute : int {
     cursorSize,
 };
 
-// A reader keeps one and reuses it for every line; it is large, but needs no memory of its own.
+// A reader keeps one and reuses it for every line, so that it seldom needs new memory.
 class AM_ScriptLine {
 public:
     static constexpr int maximumWords = 32;
@@ -73,6 +74,9 @@ public:
     // becomes a blank and "&#39;" the character of that number. Comments end at the line's end or
     // at "*/". What doesn't fit is dropped.
     void tokenize(std::int32_t& position, std::string_view text);
+    // False if something was dropped, or if a quoted value ends where its writer can't have meant
+    // it to: at an apostrophe, a comment or the line's end.
+    bool isWhole() const { return isWhole_; }
 
     int wordCount() const { return wordCount_; }
     // Empty beyond the last word. The keyword is word 0.
@@ -94,14 +98,15 @@ public:
     const std::array<std::uint32_t, maximumNumbers>& hexadecimals() const { return hexadecimals_; }
 
 private:
-    static constexpr int textCapacity = 1024;
+    static constexpr std::size_t longestText = 1 << 16;
 
     // Of the first of the words `first`, `first + step` and so on that has the name.
     const char* findValue(std::string_view name, int first, int step) const;
 
-    std::array<char, textCapacity> text_{};
-    std::array<std::uint16_t, maximumWords> wordStarts_{};
+    std::string text_;  // the words, each with a null behind it
+    std::array<std::size_t, maximumWords> wordStarts_{};
     int wordCount_ = 0;
+    bool isWhole_ = true;
     std::array<float, maximumNumbers> floats_{};
     std::array<std::int32_t, maximumNumbers> integers_{};
     std::array<std::uint32_t, maximumNumbers> hexadecimals_{};

@@ -63,6 +63,7 @@ TEST_F(Shapes, PaintTheirPartsInTheirColours) {
         {"rotate tri", {}, 0.8f, {{78, 50, red}, {50, 21, 0}}},
         {"tick ring", {{"tickWidth", "8"}}, 0, {{50, 20, red}, {65, 76, red}, {60, 20, 0}}},
         {"circ", arc, 0.5f, {{10, 50, green}, {2, 50, red}, {52, 10, green}, {90, 50, 0}}},
+        {"circ", {}, 1, {{7, 50, blue}, {20, 50, 0}}},
         {"circ", ring, 0.25f, {{20, 60, 0xFF7F7F00}, {50, 15, 0}}},
         {"circ", ring, 1, {{50, 15, blue}, {85, 50, blue}, {50, 85, 0}}},
         {"rounded rect", {{"radius", "0.3"}}, 0, {{50, 50, red}, {50, 0, green}, {3, 3, 0}}},

@@ -1,5 +1,6 @@
 // Editors open, find their skins and sizes, share their preferences, and close.
 #include "AM_View/dialogs/AM_Modal.h"
+#include "AM_View/manager/AM_ViewClock.h"
 #include "AM_View/manager/AM_ViewOptions.h"
 #include "AM_View/manager/AM_ViewPointer.h"
 #include "AM_View/manager/AM_ViewPreferences.h"
@@ -124,6 +125,39 @@ TEST(ViewManLife, TheInstancesOwnSkinGoesBeforeThePreferredOne) {
         rig.open();
         EXPECT_EQ(rig.shownSkin(), shown);
     }
+}
+
+// One that takes too long would cost each editor that time.
+TEST(ViewManLife, AThemeThatCantBeShownGivesWayToTheProductsOwnSkin) {
+    ThemedRig rig;
+    const std::filesystem::path file =
+        rig.dataFolder() / "Support/Themes/Dark/Scripts/Vantor-1.txt";
+    for (const char* script : {"", "COLOUR name='defaultText' rgba='FFFFFFFF'\n"}) {
+        std::ofstream(file) << skinCalled("dark");
+        rig.prefer("Dark");
+        EXPECT_EQ(rig.shownSkin(), "dark");
+        std::ofstream(file) << script;
+        rig.open();
+        EXPECT_EQ(rig.shownSkin(), "plain");
+        EXPECT_FALSE(rig.viewMan().skins().isShowingMissingResources());
+        EXPECT_THAT(rig.user().messages.back().text, testing::HasSubstr("nothing to show"));
+        EXPECT_EQ(rig.getText("PCore:GFile"), "Plain");
+        EXPECT_STREQ(rig.viewMan().preferences().getPreference("AllViews", "DefaultSkin", 0),
+                     "Plain");
+        const std::size_t numMessages = rig.user().messages.size();
+        rig.open();
+        EXPECT_EQ(rig.user().messages.size(), numMessages);
+    }
+
+    std::string slow = skinCalled("dark");
+    for (int line = 0; line < 100; ++line)
+        slow += "// one more\n";
+    std::ofstream(file) << slow;
+    rig.viewMan().clock().setClock([time = int64_t{0}]() mutable { return time += 100'000'000; });
+    rig.prefer("Dark");
+    EXPECT_EQ(rig.shownSkin(), "plain");
+    rig.tick();
+    EXPECT_THAT(rig.user().messages.back().text, testing::HasSubstr("too long"));
 }
 
 TEST(ViewManLife, AThemeWaitsForTheEndOfADragAndOfAQuestion) {

@@ -232,11 +232,13 @@ TEST(SkinScripts, ASkinIsReplacedOnlyWithItsAuthorsConsentAndKeptBesideIt) {
     second.user().press("Yes");
     second.run([&] { second.viewMan().skins().saveSetup(); });
     EXPECT_THAT(readScript(first, "Vantor-1.txt"), HasSubstr("name='Second'"));
-    EXPECT_EQ(readScript(first, "Vantor-1.txt.bak"), saved);
 
     second.control("Second").setName("Third");
     second.run([&] { second.viewMan().skins().saveSetup(); });
     EXPECT_EQ(second.user().messages.size(), 2u) << "it knows what it has saved itself";
+    EXPECT_THAT(readScript(first, "Vantor-1.txt.bak"), HasSubstr("name='Second'"));
+    EXPECT_THAT(second.user().messages[1].text, HasSubstr("Vantor-1.txt.bak1"));
+    EXPECT_EQ(readScript(first, "Vantor-1.txt.bak1"), saved) << "later saves leave it alone";
 }
 
 TEST(SkinScripts, WhatCouldNotBeReadIsNotDroppedUnasked) {
@@ -244,6 +246,7 @@ TEST(SkinScripts, WhatCouldNotBeReadIsNotDroppedUnasked) {
          {Skin::control("Teapot", "Tea", {}), Skin::property("Page", "graphics", "Not there"),
           Skin::parameter("Page", "LayerMem", "Filter:Nothing"),
           Skin::property("Nobody", "labeltext", "Lost"), std::string("CONTORL type='Pane'\n"),
+          std::string("PROPERTY control='Page' name='labeltext' value='It's \"lost\"'\n"),
           std::string("INCLUDE filename='Not there.txt'\n")}) {
         GaugeRig rig(line, {.guiEditor = true});
         const std::string before = readScript(rig, "Vantor-1.txt");

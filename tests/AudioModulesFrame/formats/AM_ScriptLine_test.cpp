@@ -40,11 +40,31 @@ TEST(ScriptLine, SplitsLinesIntoWords) {
     for (const Case& test : cases)
         EXPECT_EQ(wordsOf(test.line), test.words) << test.line;
 
-    EXPECT_EQ(wordsOf("X " + std::string(3000, 'y'))[1], std::string(1021, 'y'));
+    EXPECT_EQ(wordsOf("X " + std::string(3000, 'y') + " z"),
+              (Words{"X", std::string(3000, 'y'), "z"}));
+    EXPECT_LT(wordsOf("X " + std::string(1 << 20, 'y'))[1].size(), 1u << 17);
     std::string many;
     for (int i = 0; i < 40; ++i)
         many += "w ";
     EXPECT_EQ(wordsOf(many).size(), 32u);
+}
+
+// Who writes a file anew from its lines would lose the rest.
+TEST(ScriptLine, TellsWhetherItGotAllOfALine) {
+    const std::pair<std::string, bool> cases[] = {
+        {"X a='it&#39;s' b='2'/* c */ // d'", true},
+        {"X a=b's", false},
+        {"X a='it's \"B\"'", false},
+        {"X a='http://host'", false},
+        {"X a='open", false},
+        {"X " + std::string(1 << 20, 'y'), false},
+    };
+    AM_ScriptLine line;
+    for (const auto& [text, isWhole] : cases) {
+        std::int32_t position = 0;
+        line.tokenize(position, text);
+        EXPECT_EQ(line.isWhole(), isWhole) << text.substr(0, 40);
+    }
 }
 
 TEST(ScriptLine, ReadsLineAfterLine) {

@@ -204,17 +204,11 @@ void AM_View_PresetBrowser::setVisibleForLayer(bool visible, uint32_t layers, As
     findFirstPresets();
 }
 
-// A library keeps its presets in sub-folders; the first look at it shouldn't say "folder empty".
 void AM_View_PresetBrowser::findFirstPresets() {
     ModulePresetList* list = getList();
-    if (!list || !list->library().isDatabaseReady() || !isVisible() ||
-        std::exchange(hasGreeted_, true))
-        return;
-    const PresetFolder* shown = list->tree().findFileFolder(list->shown().getDisplayedFolderPath());
-    if (!shown || list->shown().isListing() || !list->shown().getDisplayedItems().empty())
-        return;
-    if (PresetFolder* filled = shown->findSubFolder(&PresetFolder::hasPresets))
-        list->shown().showFolder(*filled);
+    if (list && list->library().isDatabaseReady() && isVisible() &&
+        !std::exchange(hasGreeted_, true))
+        leaveEmptyFolder(*list);
 }
 
 void AM_View_PresetBrowser::boundsChanged() {

@@ -2,6 +2,7 @@
 #include "AM_View/Controls/browser/AM_View_PresetSelector.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AM_View/Controls/browser/AM_View_PresetBrowser.h"
 #include "AM_View/Controls/browser/AM_View_PresetSaver.h"
 #include "AM_View/Controls/browser/BrowserSupport.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
@@ -11,6 +12,7 @@
 #include "AM_View/interface/AM_EditorPreferences.h"
 #include "AM_View/manager/AM_ViewMan.h"
 #include "AM_View/manager/AM_ViewPrompts.h"
+#include "AM_View/manager/AM_ViewTasks.h"
 #include "presets/basics/PresetMessages.h"
 #include "presets/folders/PresetFavouriteFolders.h"
 #include "presets/folders/PresetSearchFolders.h"
@@ -284,6 +286,18 @@ AM_Graphic* AM_View_PresetSelector::getMarkIcon(std::int32_t mark) const {
                                                       : nullptr;
 }
 
+// For a list that stands alone on its page. A browser does it when it opens.
+void AM_View_PresetSelector::findFirstPresets() {
+    for (AM_ViewControl* parent = getParentControl(); parent; parent = parent->getParentControl()) {
+        if (dynamic_cast<AM_View_PresetBrowser*>(parent))
+            return;
+    }
+    viewMan().tasks().defer([self = AM_ControlRef(this)] {
+        if (ModulePresetList* list = self ? self->getList() : nullptr)
+            leaveEmptyFolder(*list);
+    });
+}
+
 void AM_View_PresetSelector::draw(AM_Context& context) {
     const ModulePresetList* list = getList();
     if (!list)
@@ -293,6 +307,9 @@ void AM_View_PresetSelector::draw(AM_Context& context) {
     if (!list->library().canRead())
         return drawNotice(context, busyNotice_, "updating database...");
     const int count = static_cast<int>(list->shown().getDisplayedItems().size());
+    if (!list->shown().isListing() && list->library().isDatabaseReady() &&
+        !std::exchange(hasGreeted_, true) && count == 0)
+        findFirstPresets();
     if (count == 0 && !list->shown().isListing() && isSearching(*list))
         drawNothingFound(context, *list);
     else if (count == 0 && !list->shown().isListing())

@@ -85,6 +85,7 @@ private:
     void makeItemVisible(int index);
     void followSelection(const ModulePresetList& list);
 
+    void findFirstPresets();
     void loadMarkIcons();
     AM_Graphic* getMarkIcon(std::int32_t mark) const;
     static bool isSearching(const ModulePresetList& list);
@@ -130,6 +131,7 @@ private:
     Path menuFile_;      // outlined while its menu is open
     Path revealedFile_;  // the current preset, when it was last scrolled to
     bool dragsArchive_ = false;
+    bool hasGreeted_ = false;  // it has been drawn with a library
     std::vector<AM_Graphic*> markIcons_;
     std::string busyNotice_;
     std::string emptyNotice_;

@@ -6,6 +6,8 @@
 #include "AM_View/manager/AM_ViewPainter.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/PresetTree.h"
+#include "presets/lists/ShownPresets.h"
 
 std::string provideListFor(AM_ViewMan& viewMan, const ParamInfo& parameter) {
     AM_View_Interface& viewInterface = viewMan.getViewInterface();
@@ -23,6 +25,14 @@ bool isLibraryIdle(const ModulePresetList& list) {
         return list.library().canWrite();
     const AM_Presets::ScanState scan = database->getScanState();
     return scan == AM_Presets::ScanState::none || scan == AM_Presets::ScanState::interrupted;
+}
+
+void leaveEmptyFolder(ModulePresetList& list) {
+    const PresetFolder* shown = list.tree().findFileFolder(list.shown().getDisplayedFolderPath());
+    if (!shown || list.shown().isListing() || !list.shown().getDisplayedItems().empty())
+        return;
+    if (PresetFolder* filled = shown->findSubFolder(&PresetFolder::hasPresets))
+        list.shown().showFolder(*filled);
 }
 
 std::string readCoreText(AM_ViewMan& viewMan, std::string_view parameter) {

@@ -15,6 +15,9 @@ std::string provideListFor(AM_ViewMan& viewMan, const ParamInfo& parameter);
 // Whether files and marks may be changed: no process scans the library.
 bool isLibraryIdle(const ModulePresetList& list);
 
+// A library keeps its presets in sub-folders; the first look at it shouldn't say "folder empty".
+void leaveEmptyFolder(ModulePresetList& list);
+
 // Empty when "PCore" has no such text.
 std::string readCoreText(AM_ViewMan& viewMan, std::string_view parameter);
 

@@ -19,7 +19,7 @@ constexpr AM_PortDescriptor labelPorts[] = {{"Text", PortKind::text}, {"Menu", P
 constexpr std::string_view labelColours[] = {"LabelBackground", "Text"};
 constexpr std::string_view labelGraphics[] = {"LabelBackground"};
 
-constexpr std::size_t longestLabelText = 254;
+constexpr std::size_t longestLabelText = 2000;
 constexpr std::size_t shortLabelCapacity = 32;  // a parameter that holds more is shown wrapped
 constexpr std::size_t longestDialogName = 63;
 constexpr std::size_t metaLabelCapacity = 4096;
@@ -223,9 +223,7 @@ void AM_View_Label::mouseDoubleClick(vec2 point, unsigned modifiers) {
 void AM_View_Label::showEditDialog() {
     const bool isLong = !isEditMode() && showsLongText();
     const bool hasTitle = !isEditMode() && !editDialogName_.empty();
-    // A caption may be longer than a name; the dialog must not cut it.
-    const std::size_t capacity =
-        isEditMode() ? std::max(shortLabelCapacity, getText().size() + 1) : capacity_;
+    const std::size_t capacity = isEditMode() ? longestLabelText + 1 : capacity_;
     viewMan().prompts().showDialog(
         isLong ? "AM_View_Label.editLong" : "AM_View_Label.edit",
         {AM_Dialog::makeTextProperty("Title", hasTitle ? editDialogName_ : "Label Name"),

@@ -19,7 +19,8 @@ PluginDefinition describeEdition(Edition edition, std::string name, std::string 
     const std::string site = makerSite;
     definition.productUrl = site + "/vantor-1";
     definition.manualUrl = site + "/manual/" + definition.name;
-    definition.supportUrl = site + "/support";
+    if (hasMakerSite)  // dialogs send people there
+        definition.supportUrl = site + "/support";
     definition.features = {"instrument", "synthesizer", "analogue", std::move(voices)};
     return definition;
 }

@@ -262,6 +262,15 @@ protected:
                       Skin::property("_PresetSelectorView", "Columns", "2")) {}
 };
 
+TEST_F(SidewaysSelector, AloneOnItsPageItBeginsWithAFolderThatHasPresets) {
+    open();
+    rig.tick(2);
+    EXPECT_THAT(rows(), ElementsAre("Deep", "Wire"));
+    show("Local");
+    rig.tick(2);
+    EXPECT_THAT(rows(), testing::IsEmpty()) << "the user's own choice";
+}
+
 TEST_F(SidewaysSelector, ScrollsByColumns) {
     addMany(25);  // five columns of five
     open();

@@ -203,11 +203,13 @@ TEST(SkinEditing, AChoiceThatChangesNothingIsNoStep) {
     WorkshopRig rig(
         Skin::colour("Paint", 0xC02020FF) +
         Skin::boundControl("Knob", "Dial", {40, 40, 48, 48}, {{"Knob Value", "Filter:Cutoff"}}) +
+        Skin::control("Knob", "Unbound", {40, 120, 48, 48}) +
         Skin::control("Wire In", "Plug", {120, 40, 24, 24}));
     rig.chooseAt("Dial", "touchSelect");
     const AM_UndoObject* const step = rig.viewMan().history().getUndoHistory().getUndoStep();
     ASSERT_TRUE(step);
     rig.chooseAt("Dial", "Value To String/generic");
+    rig.chooseAt("Unbound", "Value To String/hertz");
     rig.chooseAt("Plug", "Colours/Wire/Paint");
     EXPECT_EQ(rig.viewMan().history().getUndoHistory().getUndoStep(), step);
 }
