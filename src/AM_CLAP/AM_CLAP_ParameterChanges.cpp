@@ -1,11 +1,9 @@
 #include "AM_CLAP/AM_CLAP_ParameterChanges.h"
 
+#include "AM_CLAP/AM_CLAP_Host.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 
 namespace {
-
-// Of what lies between a gesture's begin and end, Qtractor records the last value alone.
-constexpr std::string_view hostWithoutGestures = "qtractorClapPlugin";
 
 bool pushValue(const Clap::OutputEvents& events, uint32_t time, uint32_t index, double value,
                uint32_t flags) {
@@ -37,7 +35,8 @@ bool AM_CLAP_ParameterChanges::isWaiting() const {
 void AM_CLAP_ParameterChanges::prepare() {
     for (AM_ChangeMap* map : {&byEngine_, &byUser_, &held_, &touched_, &told_})
         *map = AM_ChangeMap(static_cast<size_t>(engine_.getNumPublishedParameters()));
-    sendsGestures_ = engine_.getHostName() != hostWithoutGestures;
+    // Of what lies between a gesture's begin and end, Qtractor records the last value alone.
+    sendsGestures_ = engine_.getHostName() != AM_CLAP_Host::qtractor;
 }
 
 bool AM_CLAP_ParameterChanges::isPublished(AM_HostIndex index) const {

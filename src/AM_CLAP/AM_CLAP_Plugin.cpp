@@ -180,7 +180,9 @@ void AM_CLAP_Plugin::receive(AM_HostNotification code, int32_t value) {
             numVoices_ = value & 0x7F;
             break;
         case AM_HostNotification::valuesChanged:
-            askHost(rescanValues);
+            // Qtractor has the values of a state that it loads, and takes this for an edit.
+            if (!isLoadingState_ || host_.getName() != AM_CLAP_Host::qtractor)
+                askHost(rescanValues);
             break;
         case AM_HostNotification::textsChanged:
             askHost(rescanTexts);

@@ -56,6 +56,13 @@ void AM_VST_Edit::handleNotification(AM_HostNotification code, int32_t value) {
     }
 }
 
+// Qtractor offers to save a project only once a parameter has been reported, with whatever value.
+void AM_VST_Edit::updateHostDisplay(bool isOwnChange) {
+    view_.report(Vst2::UpdateDisplay);
+    if (isOwnChange && isQtractor())
+        view_.reportWhenIdle(Vst2::Automate, 0, effect_.getParameter(&effect_, 0));
+}
+
 // Hosts say no with -1, and with 0 that they don't know the question.
 bool AM_VST_Edit::isNKSHost() {
     return callHost(Vst2::HostCanDo, 0, 0, const_cast<char*>(NKS::hostAbility)) > 0;

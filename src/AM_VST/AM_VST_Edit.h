@@ -25,7 +25,7 @@ private:
     bool canDo(std::string_view ability) const override;
     intptr_t vendorSpecific(int32_t index, intptr_t value, void* data, float option) override;
     void handleNotification(AM_HostNotification code, int32_t value) override;
-    void updateHostDisplay() override { view_.report(Vst2::UpdateDisplay); }
+    void updateHostDisplay(bool isOwnChange) override;
 
     bool isNKSHost();
     void sendVendorMessage(uint32_t message, void* data, size_t size);

@@ -115,6 +115,12 @@ void AM_VST_View_Interface::report(Vst2::HostOpcode opcode, int32_t index, float
         sendWaitingReports();
 }
 
+void AM_VST_View_Interface::reportWhenIdle(Vst2::HostOpcode opcode, int32_t index, float option) {
+    const std::lock_guard lock(reportsLock_);
+    if (hostIdles_)
+        waitingReports_.push_back({opcode, index, option});
+}
+
 void AM_VST_View_Interface::sendWaitingReports() {
     std::vector<Report> reports;
     {

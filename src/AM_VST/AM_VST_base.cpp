@@ -67,7 +67,7 @@ void AM_VST_base::runTeller() {
         if (latencyChanged_.exchange(false))
             callHost(Vst2::LayoutChanged);
         if (!isLeftToTeller_ && displayChanged_.exchange(false))
-            updateHostDisplay();
+            updateHostDisplay(hasOwnChange_.exchange(false));
     });
     {
         const std::lock_guard lock(tellerLock_);
@@ -100,6 +100,10 @@ void AM_VST_base::describe() {
         AM_STD::trace("fix for Digital Performer VST2 (no inputs)");
         description.inputBusses = 0;
     }
+    // Qtractor lists our one program, the present sound, as MIDI program 0, and sends that number
+    // when the user chooses it: another sound would take its place.
+    if (isQtractor())
+        effect_.numPrograms = 0;
     effect_.uniqueId = static_cast<int32_t>(engine_.getPluginId());
     effect_.version = getVendorVersion();
     effect_.numParameters = engine_.getNumPublishedParameters();
@@ -117,13 +121,18 @@ intptr_t AM_VST_base::dispatcher(int32_t opcode, int32_t index, intptr_t value, 
     if (isOfAudioThread(opcode))
         return AudioEffect::dispatcher(opcode, index, value, data, option);
     const AM_AudioMan::MainThreadScope scope(engine_);
-    return AudioEffect::dispatcher(opcode, index, value, data, option);
+    isHostLoading_ = opcode == Vst2::SetChunk;
+    const intptr_t answer = AudioEffect::dispatcher(opcode, index, value, data, option);
+    isHostLoading_ = false;
+    return answer;
 }
 
 void AM_VST_base::handleNotification(AM_HostNotification code, int32_t value) {
     switch (code) {
         case AM_HostNotification::valuesChanged:
         case AM_HostNotification::stateChanged:
+            if (!isHostLoading_)
+                hasOwnChange_ = true;
             displayChanged_ = true;
             break;
         case AM_HostNotification::latencyChanged:

@@ -25,7 +25,9 @@ protected:
 
     // What the engine tells. Any thread, the audio thread included, except `flush`.
     virtual void handleNotification(AM_HostNotification code, int32_t value);
-    virtual void updateHostDisplay() { callHost(Vst2::UpdateDisplay); }
+    // `isOwnChange`: more than what the host itself has loaded.
+    virtual void updateHostDisplay(bool isOwnChange) = 0;
+    bool isQtractor() const { return engine_.getHostName() == "Qtractor"; }
 
     intptr_t dispatcher(int32_t opcode, int32_t index, intptr_t value, void* data,
                         float option) override;
@@ -96,11 +98,15 @@ private:
     Vst2::SpeakerArrangement inputs_{};
     Vst2::SpeakerArrangement outputs_{};
 
+    bool wasPlaying_ = false;  // the host, in the last block
+
     // For the host, from the next tick on. It may answer only when it has let go of a lock that it
     // holds while it closes the plug-in, so these calls have a thread for which nobody waits long.
     void tellHost();
     void runTeller();
     std::atomic<bool> displayChanged_{false};
+    std::atomic<bool> hasOwnChange_{false};
+    std::atomic<bool> isHostLoading_{false};  // a state, which is no change of ours
     std::atomic<bool> latencyChanged_{false};
     std::thread teller_;
     std::mutex tellerLock_;

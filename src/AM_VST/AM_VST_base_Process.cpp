@@ -5,6 +5,7 @@
 #include "AudioModulesFrame/hosts/HostTransport.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -129,5 +130,8 @@ void AM_VST_base::followTransport() {
         reinterpret_cast<const Vst2::TimeInfo*>(callHost(Vst2::GetTime, 0, wanted));
     if (time && (time->flags & Vst2::TransportChanged))
         globals.playingChanged = true;
-    applyHostTransport(globals, time ? toTransport(*time) : HostTransport());
+    const HostTransport transport = time ? toTransport(*time) : HostTransport();
+    if (!std::exchange(wasPlaying_, transport.isPlaying) && transport.isPlaying)
+        engine_.startSong();
+    applyHostTransport(globals, transport);
 }

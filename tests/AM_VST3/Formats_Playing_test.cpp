@@ -119,6 +119,34 @@ TYPED_TEST(Playing, GoesOnWhateverTheTransportDoes) {
     }
 }
 
+// The LFO sweeps the filter and stands somewhere else whenever the player starts the song.
+TYPED_TEST(Playing, BeginsEveryPassWithTheSameSound) {
+    constexpr uint32_t blockSize = 512;
+    TypeParam track("Vantor-1");
+    prepare(track, blockSize,
+            "#nm=2\n#ms=none\n#ms=LFO\n#cm=LFO\nFreq=30\n#cm=Filter\nCutoff=30\n"
+            "#cm=MM1\nSource=1\nDest1=Filter:Cutoff\nDepth1=50\n");
+    const auto playFrom = [&](double pause) {
+        track.instance->setTransport(false, 120.0);
+        hear(track, pause, blockSize);
+        track.instance->setTransport(true, 120.0);
+        track.midi(0, noteOn, 57, 100);
+        const std::vector<float> sound = hear(track, 0.3, blockSize);
+        track.midi(0, noteOff, 57, 0);
+        return sound;
+    };
+    const std::vector<float> first = playFrom(2.0);
+    for (const double pause : {2.5, 3.1}) {
+        const std::vector<float> next = playFrom(pause);
+        constexpr size_t window = 2400;
+        for (size_t i = 0; i + window <= next.size(); i += window) {
+            const double level = Measure::rms(std::span(first).subspan(i, window));
+            EXPECT_NEAR(Measure::rms(std::span(next).subspan(i, window)) / level, 1.0, 0.1)
+                << "sample " << i << " after " << pause << " seconds";
+        }
+    }
+}
+
 TYPED_TEST(Playing, KeepsALatchedArpeggio) {
     constexpr uint32_t blockSize = 512;
     TypeParam track("Vantor-1");
