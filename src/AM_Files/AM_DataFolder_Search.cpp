@@ -158,12 +158,6 @@ std::optional<fs::path> findDataFolder(std::string_view product) {
     return own.empty() ? std::nullopt : findBesideSibling(own.front(), product);
 }
 
-fs::path getWantedDataFolder(std::string_view product) {
-    if (overridingDataFolder)
-        return *overridingDataFolder;
-    return readStoredDataFolder(product).value_or(dataFolderName(product));
-}
-
 std::optional<fs::path> findMissingDataFolder(std::string_view product) {
     if (!AM_STD::isPlainFileName(product) || findDataFolder(product))
         return std::nullopt;

@@ -24,9 +24,6 @@ FoldersAroundPlugin foldersAround(const std::filesystem::path& pluginFile);
 // folders around it, and then beside another product's data folder that a link names.
 std::optional<std::filesystem::path> findDataFolder(std::string_view product);
 
-// Where the user's setting says that it is, also when nothing is there; else its name alone.
-std::filesystem::path getWantedDataFolder(std::string_view product);
-
 // For tests, which must not share the build's folder: no other is found until this is called
 // without one. Only while no other thread looks for folders.
 void overrideDataFolder(std::optional<std::filesystem::path> folder);

@@ -63,6 +63,7 @@ bool AM_EditorWindow::pressed(vec2 point, unsigned modifiers) {
     if (!modal.isWaiting()) {
         drags_.cancel();
         window_->takeFocus();
+        followSharedPresets();
     }
     return modal.ask([=, this] { return viewMan_.pointer().handleMouseDown(point, modifiers); },
                      false);
@@ -114,10 +115,14 @@ void AM_EditorWindow::exposed() {
     viewMan_.painter().presentAll();
 }
 
-// Another instance may have changed the presets meanwhile.
 void AM_EditorWindow::focusChanged(bool hasFocus) {
-    iPresetList* presets = viewMan_.getViewInterface().findModule(mainPresetListName);
-    if (hasFocus && presets && !viewMan_.prompts().getModal().isWaiting())
+    if (hasFocus && !viewMan_.prompts().getModal().isWaiting())
+        followSharedPresets();
+}
+
+// Another instance may have changed the presets meanwhile, or their disk was away.
+void AM_EditorWindow::followSharedPresets() {
+    if (iPresetList* presets = viewMan_.getViewInterface().findModule(mainPresetListName))
         presets->checkSharedDatabase();
 }
 

@@ -29,6 +29,7 @@ public:
 
 private:
     void tick();
+    void followSharedPresets();
     void catchUpWithPointer();
 
     AM_Display& display_;

@@ -128,7 +128,12 @@ void MenuPane::followKey(char32_t code) {
                                return std::nullopt;
                            return entry(row).text;
                        }};
-    if (const auto row = rows.follow(code, highlight_)) {
+    const bool isDigit = AM_STD::isDigit(code);
+    if (!isDigit)
+        typedNumber_.clear();
+    if (const auto row = isDigit
+                             ? rows.followDigit(static_cast<char>(code), typedNumber_, highlight_)
+                             : rows.follow(code, highlight_)) {
         highlight_ = *row;
         scroller_.reveal(topOf(*row), rowHeight);
         repaint();

@@ -64,6 +64,7 @@ private:
     Scroller scroller_;
     float textLeft_;
     int highlight_ = -1;
+    std::string typedNumber_;
     bool opensLeftwards_ = false;
 };
 

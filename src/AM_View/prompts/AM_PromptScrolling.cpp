@@ -63,14 +63,33 @@ void Scroller::paint(Painter& painter) const {
                     grip_ ? Palette::muted : Palette::dim);
 }
 
-std::optional<int> RowList::search(int start, int direction, bool around, char initial) const {
+std::optional<int> RowList::search(int start, int direction, bool around,
+                                   const Match& matches) const {
     for (int steps = 0, row = start; steps < count; ++steps, row += direction) {
         if (around)
             row = (row + count) % count;
         if (row < 0 || row >= count)
             break;
         const auto text = textOf(row);
-        if (text && (!initial || (!text->empty() && AM_STD::toUpper(text->front()) == initial)))
+        if (text && (!matches || matches(*text)))
+            return row;
+    }
+    return std::nullopt;
+}
+
+std::optional<int> RowList::followDigit(char digit, std::string& number, int from) const {
+    constexpr std::string_view digits = "0123456789";
+    const auto numberIn = [digits](std::string_view text) {
+        text.remove_prefix(std::min(text.find_first_of(digits), text.size()));
+        return text.substr(0, text.find_first_not_of(digits));
+    };
+    const auto isNumber = [&](std::string_view text) { return numberIn(text) == number; };
+    const auto beginsSo = [&](std::string_view text) { return numberIn(text).starts_with(number); };
+    for (const std::string& typed : {number + digit, std::string(1, digit)}) {
+        number = typed;
+        if (const auto row = search(from + 1, 1, true, isNumber))
+            return row;
+        if (const auto row = search(from + 1, 1, true, beginsSo))
             return row;
     }
     return std::nullopt;
@@ -94,7 +113,10 @@ std::optional<int> RowList::follow(char32_t key, int from) const {
         default:
             if (key <= ' ' || key > '~')
                 return std::nullopt;
-            return search(from + 1, 1, true, AM_STD::toUpper(static_cast<char>(key)));
+            return search(from + 1, 1, true, [key](std::string_view text) {
+                return !text.empty() &&
+                       AM_STD::toUpper(text[0]) == AM_STD::toUpper(static_cast<char>(key));
+            });
     }
 }
 

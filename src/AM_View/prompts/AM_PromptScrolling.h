@@ -49,9 +49,14 @@ struct RowList {
     // Where Up, Down, Page Up, Page Down, Home, End or an initial letter lead from a row (-1 is
     // none). Nothing for another key, or where there is no such row.
     std::optional<int> follow(char32_t key, int from) const;
+    // Where a digit leads that goes on with a typed number, or begins the next one: to a row with
+    // that number, wherever it stands in its text, else to one whose number begins so.
+    std::optional<int> followDigit(char digit, std::string& number, int from) const;
 
 private:
-    std::optional<int> search(int start, int direction, bool around, char initial = 0) const;
+    using Match = std::function<bool(std::string_view text)>;
+    std::optional<int> search(int start, int direction, bool around,
+                              const Match& matches = {}) const;
 };
 
 }  // namespace AM_Prompt

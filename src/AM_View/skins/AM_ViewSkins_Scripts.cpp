@@ -89,9 +89,10 @@ std::optional<std::filesystem::path> AM_ViewSkins::leaveTheme() {
 
 void AM_ViewSkins::showMissingResources(std::string_view message, bool centre) {
     const bool hasDataFolder = viewMan_.paths().getPath(AM_PathKind::scripts).has_value();
-    const path missing =
-        hasDataFolder ? setupPath_
-                      : getWantedDataFolder(productNames(viewMan_.getProcessDescription()).product);
+    const std::string product = productNames(viewMan_.getProcessDescription()).product;
+    const path missing = hasDataFolder
+                             ? setupPath_
+                             : findMissingDataFolder(product).value_or(dataFolderName(product));
     runScript(missingResourcesScript, false);
     AM_ViewControl* pane = viewMan_.tree().findControl("MsgPane");
     if (!pane)
@@ -103,8 +104,10 @@ void AM_ViewSkins::showMissingResources(std::string_view message, bool centre) {
     fillMessageLabel(*pane, "Message2", missing.string() + (isThere ? "" : " is missing or empty."),
                      messagePathSize);
     fillMessageLabel(*pane, "Message4",
-                     isThere ? "The rest of it is left out."
-                             : "To make it anew, run ./install in Vantor's source folder.",
+                     isThere         ? "The rest of it is left out."
+                     : hasDataFolder ? "To make it anew, run ./install in Vantor's source folder."
+                                     : "Connect its disk or run ./install, then open your project "
+                                       "again.",
                      messageTextSize);
     if (hasMakerSite) {
         runScript(helpPageScript, false);

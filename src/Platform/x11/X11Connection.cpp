@@ -139,8 +139,23 @@ void X11Connection::waitForServer(int milliseconds) const {
     ::poll(&watched, 1, milliseconds);
 }
 
+void X11Connection::watchFocus(xcb_window_t window, X11EventSink& watcher) {
+    focusWatchers_[window] = &watcher;
+    selectEvents(window, XCB_EVENT_MASK_FOCUS_CHANGE);
+}
+
+void X11Connection::endFocusWatch(xcb_window_t window) {
+    if (focusWatchers_.erase(window) > 0)
+        selectEvents(window, XCB_EVENT_MASK_NO_EVENT);
+}
+
 void X11Connection::route(const xcb_generic_event_t& event) {
-    if (const auto sink = sinks_.find(windowOf(event)); sink != sinks_.end())
+    const int type = x11EventType(event);
+    const xcb_window_t window = windowOf(event);
+    const bool isWatched =
+        (type == XCB_FOCUS_IN || type == XCB_FOCUS_OUT) && focusWatchers_.contains(window);
+    const auto& sinks = isWatched ? focusWatchers_ : sinks_;
+    if (const auto sink = sinks.find(window); sink != sinks.end())
         sink->second->handle(event);
 }
 

@@ -27,6 +27,9 @@ public:
     void addSink(xcb_window_t window, X11EventSink& sink) { sinks_[window] = &sink; }
     void removeSink(xcb_window_t window) { sinks_.erase(window); }
     bool hasSink(xcb_window_t window) const { return sinks_.contains(window); }
+    // Tells the watcher of a host's window's focus; what else happens to it goes to its sink.
+    void watchFocus(xcb_window_t window, X11EventSink& watcher);
+    void endFocusWatch(xcb_window_t window);
 
     std::unique_ptr<AM_Timer> startTimer(int milliseconds, std::function<void()> callback);
 
@@ -56,6 +59,7 @@ private:
     int descriptorToken_ = 0;
     std::optional<int> fixesEvents_;
     std::map<xcb_window_t, X11EventSink*> sinks_;
+    std::map<xcb_window_t, X11EventSink*> focusWatchers_;
     std::deque<X11Event> events_;
     int entries_ = 0;
     bool isWakePosted_ = false;

@@ -10,11 +10,13 @@ X11Focus::X11Focus(X11Connection& connection, xcb_window_t window, X11EventSink&
 }
 
 X11Focus::~X11Focus() {
+    stopWaiting();
     giveBack();
 }
 
 void X11Focus::take() {
     constexpr int millisecondsToSettle = 5;
+    stopWaiting();
     loan_.reset();
     settling_ = connection_.startTimer(millisecondsToSettle, [this] { settle(); });
     const xcb_window_t focus = connection_.focus();
@@ -25,6 +27,32 @@ void X11Focus::take() {
     if (!isOwnInset)
         previous_ = focus;
     hold();
+}
+
+// Back in the host's window, the user goes on typing where he was. The window manager gives the
+// focus to that window, of whose insides it knows nothing.
+void X11Focus::wasLost() {
+    const xcb_window_t top = connection_.topWindow(window_);
+    if (connection_.topWindow(connection_.focus()) == top)
+        return;
+    stopWaiting();
+    leftTop_ = top;
+    connection_.watchFocus(top, *this);
+}
+
+void X11Focus::stopWaiting() {
+    if (leftTop_ != XCB_NONE)
+        connection_.endFocusWatch(std::exchange(leftTop_, XCB_NONE));
+}
+
+void X11Focus::handle(const xcb_generic_event_t& event) {
+    if (x11EventType(event) != XCB_FOCUS_IN ||
+        connection_.topWindow(connection_.focus()) != leftTop_)
+        return;
+    if (isHostClicked())
+        stopWaiting();
+    else
+        take();
 }
 
 // For the same click the window manager offers the focus to the host, whose toolkit may accept it
@@ -97,13 +125,25 @@ void X11Focus::reclaimWhenKeysAreUp() {
     if (keys && std::ranges::any_of(keys->keys, [](uint8_t bits) { return bits != 0; }))
         return;
     loan_.reset();
-    if (connection_.focus() == previous_ && isPointerInside())
+    if (connection_.focus() == previous_ && isPointerInside(window_))
         take();
 }
 
-bool X11Focus::isPointerInside() const {
+// On one of its own controls, which then wants the keys.
+bool X11Focus::isHostClicked() {
     const auto pointer = connection_.ask(xcb_query_pointer, xcb_query_pointer_reply, window_);
-    const auto size = connection_.ask(xcb_get_geometry, xcb_get_geometry_reply, window_);
+    constexpr uint16_t anyButton = XCB_BUTTON_MASK_1 | XCB_BUTTON_MASK_2 | XCB_BUTTON_MASK_3;
+    if (!pointer || !(pointer->mask & anyButton) || !isPointerInside(leftTop_))
+        return false;
+    const std::vector<xcb_window_t> path = connection_.pathToTop(window_);
+    return std::none_of(path.begin(), path.end() - 1, [this](xcb_window_t window) {
+        return connection_.hasSink(window) && isPointerInside(window);
+    });
+}
+
+bool X11Focus::isPointerInside(xcb_window_t window) const {
+    const auto pointer = connection_.ask(xcb_query_pointer, xcb_query_pointer_reply, window);
+    const auto size = connection_.ask(xcb_get_geometry, xcb_get_geometry_reply, window);
     return pointer && size && pointer->win_x >= 0 && pointer->win_x < size->width &&
            pointer->win_y >= 0 && pointer->win_y < size->height;
 }

@@ -118,6 +118,10 @@ void X11Server::sendMessage(xcb_window_t destination, xcb_window_t about, xcb_at
     send(destination, message);
 }
 
+void X11Server::selectEvents(xcb_window_t window, uint32_t eventMask) const {
+    xcb_change_window_attributes(xcb_, window, XCB_CW_EVENT_MASK, &eventMask);
+}
+
 xcb_window_t X11Server::createHiddenWindow(xcb_window_t parent, uint32_t eventMask) const {
     const xcb_window_t window = newId();
     xcb_create_window(xcb_, 0, window, parent, -1, -1, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,

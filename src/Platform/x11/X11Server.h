@@ -104,6 +104,8 @@ public:
     void sendMessage(xcb_window_t destination, xcb_window_t about, xcb_atom_t type,
                      const Message& words) const;
 
+    // Of this connection's events; other programs keep theirs.
+    void selectEvents(xcb_window_t window, uint32_t eventMask) const;
     // One pixel that shows nothing, outside its parent's picture, and not yet mapped.
     xcb_window_t createHiddenWindow(xcb_window_t parent, uint32_t eventMask) const;
     xcb_window_t focus() const;

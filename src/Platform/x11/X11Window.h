@@ -64,7 +64,6 @@ private:
     void handleFocus(const xcb_focus_in_event_t& event);
     void handleVisibility();
     void handleProperty(const xcb_property_notify_event_t& event);
-    void watchScreen(uint32_t eventMask) const;
     void handleMessage(const xcb_generic_event_t& event);
 
     X11Display& display_;

@@ -31,7 +31,8 @@ bool X11Window::grabInput() {
         return false;
     connection_.grabbingWindow = id_;
     connection_.addSink(connection_.root(), *this);
-    watchScreen(XCB_EVENT_MASK_PROPERTY_CHANGE | XCB_EVENT_MASK_FOCUS_CHANGE);
+    connection_.selectEvents(connection_.root(),
+                             XCB_EVENT_MASK_PROPERTY_CHANGE | XCB_EVENT_MASK_FOCUS_CHANGE);
     // Nothing hangs on the answer.
     xcb_discard_reply(connection_.xcb(),
                       xcb_grab_keyboard(connection_.xcb(), false, id_, XCB_TIME_CURRENT_TIME,
@@ -46,15 +47,10 @@ void X11Window::releaseInput() {
         return;
     connection_.grabbingWindow = XCB_NONE;
     connection_.removeSink(connection_.root());
-    watchScreen(XCB_EVENT_MASK_NO_EVENT);
+    connection_.selectEvents(connection_.root(), XCB_EVENT_MASK_NO_EVENT);
     xcb_ungrab_keyboard(connection_.xcb(), XCB_CURRENT_TIME);
     xcb_ungrab_pointer(connection_.xcb(), XCB_CURRENT_TIME);
     connection_.flush();
-}
-
-void X11Window::watchScreen(uint32_t eventMask) const {
-    xcb_change_window_attributes(connection_.xcb(), connection_.root(), XCB_CW_EVENT_MASK,
-                                 &eventMask);
 }
 
 xcb_query_pointer_reply_t X11Window::pointerState() const {
@@ -157,6 +153,8 @@ void X11Window::handleFocus(const xcb_focus_in_event_t& event) {
         if (!isGrab && event.detail == XCB_NOTIFY_DETAIL_NONE)
             client_.focusChanged(!isIn);
     } else if (!isGrab && event.detail != XCB_NOTIFY_DETAIL_POINTER) {
+        if (focus_ && !isIn)
+            focus_->wasLost();
         client_.focusChanged(isIn);
     }
 }

@@ -123,6 +123,7 @@ struct Connection::Shared {
         const auto present = AM_Platform::identityOf(file);
         return identity && present && present != identity;
     }
+    bool isMissing() const { return identity && !AM_Platform::identityOf(file); }
 
     ~Shared() {
         // The last one to close deletes the log by its name, and would take that of the new file.
@@ -186,6 +187,10 @@ bool Connection::isReadOnly() const {
 
 bool Connection::isReplaced() const {
     return shared_->isReplaced();
+}
+
+bool Connection::isMissing() const {
+    return shared_->isMissing();
 }
 
 std::string Connection::serialize() const {

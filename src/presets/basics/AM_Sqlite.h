@@ -71,6 +71,8 @@ public:
     bool isReadOnly() const;
     // Whether its path leads to another file by now, as when the disk was away and came back.
     bool isReplaced() const;
+    // Whether there is no file by now, as while the disk is away.
+    bool isMissing() const;
     // The whole database as the bytes of a file.
     std::string serialize() const;
 

@@ -49,9 +49,11 @@ Database::~Database() {
     abortScan();
 }
 
-// With a connection of its own, a scan never holds up a reader nor shows it half of its rows.
+// With a connection of its own, a scan never holds up a reader nor shows it half of its rows. But
+// opening a file that is away, or just being copied back, would spoil the copy.
 AM_Sqlite::Connection Database::connect() const {
-    return isInMemory() ? connection_ : openPresetDatabase(file_, Opening::another);
+    const bool isThere = !isInMemory() && !isMissing() && !isReplaced();
+    return isThere ? openPresetDatabase(file_, Opening::another) : connection_;
 }
 
 void Database::addRootFolder(const DbPath& name, const Path& folder) {

@@ -63,6 +63,7 @@ public:
     const Path& file() const { return file_; }
     // Then all that is written here is lost, and a new object has to serve.
     bool isReplaced() const { return connection_.isReplaced(); }
+    bool isMissing() const { return connection_.isMissing(); }
 
     // Before initialize. A name that is registered already keeps its folder.
     void addRootFolder(const DbPath& name, const Path& folder);

@@ -21,11 +21,44 @@ constexpr std::chrono::seconds patience{5};
 
 }  // namespace
 
+// A scan would take what is still to be copied for deleted, and forget its marks.
+bool LibraryDatabase::isBeingCopied() const {
+    constexpr std::chrono::seconds pause{2};
+    const auto isInWork = [&](const Path& folder) {
+        std::error_code error;
+        const auto lastChange = last_write_time(folder, error);
+        const auto now = std::filesystem::file_time_type::clock::now();
+        return error || (lastChange <= now && lastChange > now - pause);
+    };
+    const auto& roots = list_.tree().getRoot().getSubFolders();
+    return isInWork(database_->file().parent_path()) ||
+           std::ranges::any_of(roots, [&](const auto& root) {
+               const PresetFileFolder* files = root->asFileFolder();
+               return files && isInWork(files->getPath());
+           });
+}
+
 void LibraryDatabase::checkSharedDatabase() {
-    if (database_ && database_->isReplaced())
+    if (database_ && database_->isReplaced() && !isBeingCopied())
         getPresetManager().reopenDatabase(list_);
     if (database_ && database_->checkSharedDatabase(scanOptions()))
         list_.notices().notifyChanged();
+}
+
+// What has come back is opened no sooner than the user returns to the editor.
+void LibraryDatabase::followDisk() {
+    constexpr std::chrono::milliseconds pause{500};
+    if (!database_ || Clock::now() < nextLookAtDisk_ || viewMan_.prompts().getModal().isWaiting())
+        return;
+    nextLookAtDisk_ = Clock::now() + pause;
+    const bool wasMissing = isMissing_;
+    isMissing_ = wasMissing ? database_->isMissing() || database_->isReplaced()
+                            : database_->isMissing() && !list_.tree().hasDataFolder();
+    if (isMissing_ == wasMissing)
+        return;
+    if (wasMissing)
+        list_.notices().notifyChanged();
+    list_.notices().onDatabaseStateChanged(database_.get(), database_->state(), false);
 }
 
 void LibraryDatabase::rescanPresets() {
@@ -89,6 +122,8 @@ AM_Presets::Database* LibraryDatabase::awaitWriting() const {
     if (!modal.isCancelling())
         standstill_ = {};
     const Database* const known = getDatabase(Access::write);
+    if (known && known->isReplaced())
+        return nullptr;  // the change would be lost
     const auto isFree = [&] {
         return !known || (FilesInWork::count == 0 && !known->isHeldByAnother());
     };

@@ -57,6 +57,9 @@ public:
     AM_Presets::ScanOptions scanOptions() const;
     void checkSharedDatabase();
     void rescanPresets();
+    // At every tick. The disk with the library may go and come back.
+    void followDisk();
+    bool isMissing() const { return isMissing_; }
 
     // A missing file or folder makes the tree out of date.
     bool checkFileExists(const Path& item, bool report);
@@ -64,8 +67,12 @@ public:
     bool isTreeOutOfDate() const { return treeOutOfDate_; }
 
 private:
+    bool isBeingCopied() const;
+
     std::shared_ptr<Database> database_;
     bool treeOutOfDate_ = false;
+    bool isMissing_ = false;
+    std::chrono::steady_clock::time_point nextLookAtDisk_;
     // How long changes that can't wait have kept the host, all together.
     mutable std::chrono::steady_clock::duration standstill_{};
 };

@@ -23,7 +23,9 @@ std::error_code renameWithRows(const std::filesystem::path& from, const std::fil
     const std::error_code error = PresetFiles::moveItem(from, to);
     if (error || renameRows() || PresetFiles::moveItem(to, from))
         return error;
-    return std::make_error_code(std::errc::io_error);
+    std::error_code ignored;
+    const bool isFull = std::filesystem::space(from.parent_path(), ignored).available == 0;
+    return std::make_error_code(isFull ? std::errc::no_space_on_device : std::errc::io_error);
 }
 
 }  // namespace
@@ -69,10 +71,14 @@ bool LibraryFiles::renamePreset(PresetListItem::Data preset, std::string_view ne
     if (!prompts_.checkName(title, newName) || !list_.saving().checkListedName(title, to) ||
         !mayChange())
         return false;
-    if (name.size() >= list_.getMaxNameLength())
+    if (name.size() >= list_.getMaxNameLength()) {
+        // The limit is in bytes, of which many alphabets need several a letter.
+        const auto fitting = AM_STD::cutAtCharacter(name, list_.getMaxNameLength() - 1);
         return refuse(
             "The name '{filename}' is too long. A maximum of {maxchars} characters are allowed.",
-            {{"filename", newName}, {"maxchars", std::to_string(list_.getMaxNameLength() - 1)}});
+            {{"filename", newName},
+             {"maxchars", std::to_string(AM_STD::utf8ToWideText(fitting).size())}});
+    }
     if (!list_.library().checkFileExists(from, true) || to == from)
         return false;
     if (PresetFiles::isTakenByAnother(to, from))

@@ -176,6 +176,7 @@ bool ModulePresetList::timerCallback() {
         tree().deleteRetired();
     if (AM_Presets::Database* database = library().getDatabase(LibraryDatabase::Access::any))
         database->timerCallback();
+    library().followDisk();
     notices().catchUp();
     shown().takeFinishedRows();
     current().applyPendingName();

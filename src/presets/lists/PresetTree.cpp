@@ -99,14 +99,19 @@ PresetSearchItemFolder* PresetTree::findSearchFolder(const AM_Presets::SearchIte
     });
 }
 
+bool PresetTree::hasDataFolder() const {
+    return SFindDirectory(FolderKind::data, FolderDomain::user, list_.getProductNames(),
+                          CreationMode::mustExist)
+        .has_value();
+}
+
 void PresetTree::rebuildFolderTree() {
     const auto tree = database() ? database()->folderTree() : nullptr;
-    // One that was moved away or unmounted must find its place free when it comes back.
-    const bool hasDataFolder = SFindDirectory(FolderKind::data, FolderDomain::user,
-                                              list_.getProductNames(), CreationMode::mustExist)
-                                   .has_value();
+    // One that was moved away or unmounted must find its place free when it comes back, perhaps bit
+    // by bit.
+    const bool mayCreate = !list_.library().isMissing() && hasDataFolder();
     for (PresetFileFolder* folder : getDomainFolders()) {
-        if (std::error_code ignored; hasDataFolder && !folder->exists())
+        if (std::error_code ignored; mayCreate && !folder->exists())
             create_directories(folder->getPath(), ignored);
         if (!database())
             folder->rebuildSubFolders();

@@ -27,6 +27,7 @@ public:
     PresetSearchItemFolder* findSearchFolder(const AM_Presets::SearchItem& search);
 
     void rebuildFolderTree();
+    bool hasDataFolder() const;
     // Opens the folders down to the expansion level, and closes the others.
     void finishTreeSetup();
     // The same once, when the library's folders have come.

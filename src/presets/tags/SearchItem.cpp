@@ -103,6 +103,20 @@ std::string withoutIdleWildcards(std::string_view words) {
     return kept;
 }
 
+// Japanese keyboards type a wide blank. Between quotes it is part of what is sought.
+std::string withPlainBlanks(std::string_view text) {
+    constexpr std::string_view wideBlank = "\u3000";
+    std::string plain;
+    bool isInQuotes = false;
+    while (!text.empty()) {
+        isInQuotes = isInQuotes != (text[0] == '"');
+        const bool isWide = !isInQuotes && text.starts_with(wideBlank);
+        plain += isWide ? ' ' : text[0];
+        text.remove_prefix(isWide ? wideBlank.size() : 1);
+    }
+    return plain;
+}
+
 }  // namespace
 
 void SearchItem::assign(std::string_view text, std::vector<TagID> tags, std::vector<GroupID> groups,
@@ -113,7 +127,8 @@ void SearchItem::assign(std::string_view text, std::vector<TagID> tags, std::vec
     tagsExcluded.clear();
     searchPath.clear();
 
-    const std::vector<std::string_view> segments = splitUserInput(userInput);
+    const std::string plain = withPlainBlanks(userInput);
+    const std::vector<std::string_view> segments = splitUserInput(plain);
     searchString = segments.front();
     for (std::size_t i = 1; i < segments.size(); ++i)
         applyTagSpec(*this, segments[i], description);

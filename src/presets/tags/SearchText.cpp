@@ -1,6 +1,7 @@
 // From a search's words to tokens, and from tokens to LIKE conditions.
 #include "presets/tags/SearchText.h"
 
+#include "AM_STD/AM_Characters.h"
 #include "soundsets/nks/AM_Tags_Vocabulary.h"
 
 #include <algorithm>
@@ -125,12 +126,30 @@ std::string normalForm(const std::string& text, decltype(&utf8proc_NFC) normalis
     return form ? reinterpret_cast<const char*>(form.get()) : "";
 }
 
-// Files from macOS spell accents as two characters, others as one: both spellings are sought.
+std::string replaced(std::string text, std::string_view part, std::string_view other) {
+    const auto equal = [](char a, char b) { return AM_STD::toLower(a) == AM_STD::toLower(b); };
+    for (auto from = text.begin();;) {
+        const auto found = std::search(from, text.end(), part.begin(), part.end(), equal);
+        if (found == text.end())
+            return text;
+        const auto place = found - text.begin();
+        text.replace(found, found + std::ssize(part), other);
+        from = text.begin() + place + std::ssize(other);
+    }
+}
+
+// Files from macOS spell accents as two characters, others as one, and capitals spell out the
+// German sharp S: all spellings are sought.
 std::string normalizedLikeCondition(SearchColumns columns, const std::string& pattern) {
+    constexpr std::string_view sharpS = "\u00df";
     std::vector<std::string> forms = {normalForm(pattern, utf8proc_NFC),
                                       normalForm(pattern, utf8proc_NFD)};
     if (forms[0] == forms[1])
         forms = {pattern};
+    for (const std::string& form :
+         {replaced(forms[0], "ss", sharpS), replaced(forms[0], sharpS, "ss")})
+        if (form != forms[0])
+            forms.push_back(form);
     std::vector<std::string> tests;
     for (const std::string_view column : columns)
         for (const std::string& form : forms)

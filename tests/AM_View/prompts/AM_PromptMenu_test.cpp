@@ -90,6 +90,21 @@ TEST_F(PopupMenu, KeysReachEveryEntry) {
     }
 }
 
+TEST_F(PopupMenu, ATypedNumberFindsItsEntry) {
+    table = {};
+    for (const char* text : {"none", "CC 2 Breath", "CC 70", "CC 74 Brightness", "CC 7 Volume"})
+        table.addItem(0, 0, text);
+    const std::pair<std::u32string, const char*> cases[] = {{U"7", "CC 7 Volume"},
+                                                            {U"74", "CC 74 Brightness"},
+                                                            {U"72", "CC 2 Breath"},
+                                                            {U"7n70", "CC 70"}};
+    for (const auto& [digits, expected] : cases) {
+        const auto& choice = open();
+        type(digits + std::u32string{enter});
+        EXPECT_EQ(choice, expected);
+    }
+}
+
 TEST_F(PopupMenu, StaysOnTheScreenAtAnyScale) {
     display.screen = {0, 0, 1200, 720};
     for (const float size : {0.5f, 1.0f, 2.0f}) {

@@ -76,6 +76,27 @@ TEST_F(X11Windows, KeepTheFocusThatTheHostAcceptsLateForTheSameClick) {
     EXPECT_TRUE(until([&] { return guest.keys.size() == 1; }));
 }
 
+TEST_F(X11Windows, HaveTheFocusAgainWhenTheUserReturnsFromAnotherWindow) {
+    HostWindow other{{500, 50, 100, 100}};
+    const auto leaveAndReturn = [&] {
+        guest.window->takeFocus();
+        ASSERT_TRUE(until([&] { return guest.hasFocus; }));
+        other.takeFocus();
+        ASSERT_TRUE(until([&] { return !guest.hasFocus; }));
+        host.takeFocus();
+    };
+    leaveAndReturn();
+    EXPECT_TRUE(until([&] { return guest.hasFocus; }));
+
+    // By a click on a control of the host's, which wants the keys.
+    screen.user("mousemove 350 200 mousedown 1");
+    leaveAndReturn();
+    screen.user("key a");
+    EXPECT_TRUE(until([&] { return host.keys().size() == 1; }));
+    EXPECT_THAT(guest.keys, testing::IsEmpty());
+    screen.user("mouseup 1");
+}
+
 TEST_F(X11Windows, AnInsetTakesTheFocusOnceTheHostShowsItsWindow) {
     const auto top = static_cast<xcb_window_t>(host.id());
     xcb_unmap_window(host.server().xcb(), top);

@@ -30,13 +30,14 @@ TEST_F(Searches, ListTheRightPresets) {
     library.add("User/Cafe\xcc\x81.qpf");
     library.add("User/Übung.qpf", {.author = "Ωmega"});
     library.add("User/日本語.qpf");
+    library.add("User/Straße.qpf", {.author = "Gross"});
     library.add("User/Warm Junk.qpf", {.categories = "Pad:Pad"});
     reopen();
     database->setTagInGroup(idOf("User/Warm Junk.qpf"), junkMark);
     database->setTagInGroup(idOf("User/Ice.qpf"), 2);
 
     const Texts all = found("");
-    EXPECT_EQ(all.size(), 7u);
+    EXPECT_EQ(all.size(), 8u);
     const std::pair<const char*, Texts> cases[] = {{"warm #Pad", {"Glow", "Warm Bed"}},
                                                    {"#pad:any #Dark", {"Glow"}},
                                                    {"#Strings #tag=Bass", {"Glow", "Warm Sub"}},
@@ -56,6 +57,9 @@ TEST_F(Searches, ListTheRightPresets) {
                                                    {"übung", {"Übung"}},
                                                    {"author=ω*A", {"Übung"}},
                                                    {"本", {"日本語"}},
+                                                   {"語　日", {"日本語"}},
+                                                   {"\"語　日\"", {}},
+                                                   {"STRASSE groß", {"Straße"}},
                                                    {"\"warm b\"", {"Warm Bed"}},
                                                    {"warm NOT (bed OR sub)", {"Glow"}},
                                                    {"(ice OR sub) warm", {"Warm Sub"}},

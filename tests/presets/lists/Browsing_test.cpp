@@ -13,6 +13,7 @@
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
 #include "support/Child.h"
+#include "support/WaitFor.h"
 
 #include <sys/file.h>
 #include <sys/syscall.h>
@@ -208,10 +209,28 @@ TEST_F(Browsing, OtherEditorsFollowAtTheirTickAndOtherProcessesAtTheFocus) {
 TEST_F(Browsing, MarksGivenAfterTheDiskCameBackAreKept) {
     open();
     const Path folder = database().file().parent_path();
-    const Path away = folder.native() + ".away";
-    std::filesystem::rename(folder, away);
-    std::filesystem::copy(away, folder, std::filesystem::copy_options::recursive);
+    const Path away = rig.dataFolder().parent_path() / "away";
+    rename(rig.dataFolder(), away);
+    const auto untilMissing = [&](bool isMissing) {
+        return waitFor([&] {
+            rig.tick();
+            return list().library().isMissing() == isMissing;
+        });
+    };
+    ASSERT_TRUE(untilMissing(true));
+    // It may come bit by bit.
+    create_directories(folder);
+    database().connect();
+    EXPECT_TRUE(is_empty(folder));
+    std::filesystem::copy(away, rig.dataFolder(), std::filesystem::copy_options::recursive);
     list().library().checkSharedDatabase();
+    EXPECT_EQ(list().tags().addPathsToFavourite({path("User/Mine.qpf")}, 1), 0u);
+    EXPECT_EQ(boxes(), Texts{"Error"});
+    for (const Path& each : {folder, path("Local"), path("User")})
+        last_write_time(each,
+                        std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    list().library().checkSharedDatabase();
+    ASSERT_TRUE(untilMissing(false));
 
     const auto preset = database().getPresetIDForPath(path("User/Mine.qpf"));
     ASSERT_TRUE(preset && database().setTagInGroup(*preset, 1));

@@ -43,6 +43,8 @@ float frameSetting(int value) {
 
 std::string describeLibrary(const ModulePresetList& list, const AM_Presets::Database& database) {
     using enum AM_Presets::DatabaseState;
+    if (list.library().isMissing())
+        return list.prompts().text("library missing");
     const AM_Presets::DatabaseState state = database.state();
     if (state != ready)
         return list.prompts().text(state == waiting      ? "wait"

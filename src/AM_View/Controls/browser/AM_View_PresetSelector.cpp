@@ -310,7 +310,9 @@ void AM_View_PresetSelector::draw(AM_Context& context) {
     if (!list->shown().isListing() && list->library().isDatabaseReady() &&
         !std::exchange(hasGreeted_, true) && count == 0)
         findFirstPresets();
-    if (count == 0 && !list->shown().isListing() && isSearching(*list))
+    if (count == 0 && list->library().isMissing())
+        drawNotice(context, missingNotice_, "library missing");
+    else if (count == 0 && !list->shown().isListing() && isSearching(*list))
         drawNothingFound(context, *list);
     else if (count == 0 && !list->shown().isListing())
         drawNotice(context, emptyNotice_, "folder empty");

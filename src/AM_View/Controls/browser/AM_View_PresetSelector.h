@@ -135,6 +135,7 @@ private:
     std::vector<AM_Graphic*> markIcons_;
     std::string busyNotice_;
     std::string emptyNotice_;
+    std::string missingNotice_;
     std::string nothingFoundNotice_;
     AM_Presets::DbPath searchedRoot_;  // which that notice names
     std::string wayOutNotice_;

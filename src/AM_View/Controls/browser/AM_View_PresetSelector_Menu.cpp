@@ -226,11 +226,13 @@ void AM_View_PresetSelector::addClipboardItems(AM_Menu::Menu& menu, ModulePreset
                      pasting));
 }
 
+// A file that others have named may be longer than a new name: cut, it would lose its end.
 void AM_View_PresetSelector::openRenameDialog(const ModulePresetList& list, const Record& preset) {
     viewMan().prompts().showDialog(
         "AM_View_PresetSelector.rename",
         {AM_Dialog::makeTextProperty("Name", preset.name),
-         AM_Dialog::makeSizeProperty("Name", list.getMaxNameLength())},
+         AM_Dialog::makeSizeProperty("Name",
+                                     std::max(list.getMaxNameLength(), preset.name.size() + 1))},
         [self = AM_ControlRef(this), file = preset.getPath()](const AM_Dialog::Result& result) {
             if (self && result.action == "Rename")
                 self->renamePreset(file, result.text("Name"));

@@ -342,11 +342,19 @@ TEST_F(Kept, ConvertingTakesEachPresetsOwnValueOfALockedKnob) {
 }
 
 TEST_F(Kept, ARenameDialogOffersTheNameAsItIs) {
+    const std::string name(70, 'n');  // longer than one that is given here
     add("User/Low.qpf", 1, {.bank = "Vol. 2: Basses"});
+    add("User/" + name + ".qpf", 1);
     browse();
     rig.user().answerDialog("Rename");
     choose(folderRow("Bank/Vol. 2: Basses"), "Rename...");
     EXPECT_EQ(in("Bank/Vol. 2: Basses"), Texts{"Low"});
+
+    rig.click(folderRow("User"));
+    rig.click(row(name));
+    rig.user().answerDialog("Rename");
+    rig.key(AM_Key::f2);
+    EXPECT_TRUE(exists(path("User/" + name + ".qpf")));
 }
 
 TEST_F(Kept, AFolderRenamedElsewhereKeepsItsNewName) {
