@@ -91,6 +91,9 @@ public:
 
     // For a later timerCallback. A file keeps the request until a scan begins, in any process.
     void requestRescan();
+    // For the library of another edition, whose database lies beside this one. Programs that have
+    // it open follow at their next checkSharedDatabase.
+    void requestRescanOf(std::string_view edition) const;
     // False while a scan or an install runs, in any process.
     bool startRescan(ScanOptions options = {});
     // For files that move before their rows: until allowScans, no scan begins in any process. False
@@ -111,9 +114,9 @@ public:
 
     // One process owns the database: it scans at its start, resumes scans and follows file events.
     bool isOwner() const { return isInMemory() || ownerLock_.isHeld(); }
-    // Becomes the owner if there is none, and as owner resumes an interrupted scan. True when
-    // another process has changed something: the folder tree and the searches are then reloaded,
-    // and the caller renews its lists.
+    // Becomes the owner if there is none, and as owner resumes an interrupted scan. A requested one
+    // begins at the next timerCallback. True when another process has changed something: the folder
+    // tree and the searches are then reloaded, and the caller renews its lists.
     bool checkSharedDatabase(ScanOptions options = {});
 
     // Delegates
@@ -283,7 +286,8 @@ private:
     };
 
     bool isInMemory() const { return file_ == AM_Sqlite::inMemory; }
-    Path rescanRequestFile() const { return file_.native() + ".rescan"; }
+    Path rescanRequestFile() const { return rescanRequestFile(file_); }
+    static Path rescanRequestFile(const Path& database) { return database.native() + ".rescan"; }
     // For other threads: another editor may add a root meanwhile.
     RootFolders copyRoots() const;
     // One counted transaction around statements that may throw.

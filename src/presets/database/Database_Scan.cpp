@@ -3,6 +3,7 @@
 #include "presets/database/Attempt.h"
 #include "presets/database/Database.h"
 #include "presets/database/PresetScan.h"
+#include "presets/tags/TagDatabase.h"
 
 namespace AM_Presets {
 
@@ -69,6 +70,16 @@ void Database::requestRescan() {
     rescanRequested_ = true;
     if (!isInMemory())
         AM_Platform::writeFileSafely(rescanRequestFile(), "");
+}
+
+void Database::requestRescanOf(std::string_view edition) const {
+    const std::string own = file_.filename();
+    const Path other =
+        file_.parent_path() /
+        fmt::format("{}{}", edition, own.substr(AM_Tags::productOfLibraryFile(file_).size()));
+    // Where there is none yet, its first scan finds everything.
+    if (std::error_code ignored; !isInMemory() && exists(other, ignored))
+        AM_Platform::writeFileSafely(rescanRequestFile(other), "");
 }
 
 bool Database::startRescan(ScanOptions options) {

@@ -58,6 +58,8 @@ bool Database::tryToOwn() {
 bool Database::checkSharedDatabase(ScanOptions options) {
     if (state_ == DatabaseState::constructed)
         return false;
+    std::error_code ignored;
+    rescanRequested_ |= !isInMemory() && exists(rescanRequestFile(), ignored);
     if (tryToOwn()) {
         const ScanState scan = getScanState();
         if (scan == ScanState::interrupted)

@@ -58,6 +58,34 @@ void dumpFavourites(const AM_Sqlite::Connection& connection) {
                     markedPresets, isDumpedPreset));
 }
 
+void notePlaces(const AM_Sqlite::Connection& connection) {
+    connection.execute(
+        "CREATE TEMP TABLE places(name, format, path, last, PRIMARY KEY(name, format, path)) "
+        "WITHOUT ROWID;"
+        "INSERT OR IGNORE INTO temp.places SELECT name, format, path, last FROM main.presets "
+        "WHERE EXISTS (SELECT 1 FROM main.favDump);");
+}
+
+void followMovedPresets(const AM_Sqlite::Connection& connection) {
+    // What the second table lacks, where it is the only one with its key and time.
+    const auto onlyIn = [](std::string_view table, std::string_view other, std::string_view key) {
+        return fmt::format(
+            "(SELECT name, path, format, last, {2} AS key FROM {0} AS a WHERE NOT EXISTS "
+            "(SELECT 1 FROM {1} AS b WHERE b.name = a.name AND b.format = a.format AND "
+            "b.path = a.path) GROUP BY key, format, last HAVING COUNT(*) = 1)",
+            table, other, key);
+    };
+    for (const std::string_view key : {"name", "path"})
+        connection.execute(fmt::format(
+            "UPDATE main.favDump AS d SET name = m.name, path = m.path FROM "
+            "(SELECT gone.name AS oldName, gone.path AS oldPath, come.* FROM {} AS gone "
+            "JOIN {} AS come USING (key, format, last)) AS m "
+            "WHERE d.name = m.oldName AND d.path = m.oldPath AND d.format = m.format;",
+            onlyIn("temp.places", "main.presets", key),
+            onlyIn("main.presets", "temp.places", key)));
+    connection.execute("DROP TABLE temp.places;");
+}
+
 void restoreFavourites(const AM_Sqlite::Connection& connection, std::int32_t markCount) {
     connection.execute(fmt::format(
         "INSERT INTO main.tagMap(presetID, tagID) SELECT DISTINCT p.presetID, d.tagID "

@@ -13,6 +13,14 @@ void writeMark(const AM_Sqlite::Connection& connection, PresetID preset, std::in
 // Adds all marks to the table favDump, by folder, name and format of their presets.
 void dumpFavourites(const AM_Sqlite::Connection& connection);
 
+// Notes where the presets are, before a scan renews their rows.
+void notePlaces(const AM_Sqlite::Connection& connection);
+
+// Leads the dumped marks to presets that other programs have moved or renamed since notePlaces.
+// That is so where just one has gone and just one has come with the same name or in the same
+// folder, both written in the same second.
+void followMovedPresets(const AM_Sqlite::Connection& connection);
+
 // Hands the dumped marks back. Those whose preset is missing stay in the dump, as do those beyond
 // the count of marks: the disk may come back, or the tag definition be mended.
 void restoreFavourites(const AM_Sqlite::Connection& connection, std::int32_t markCount);

@@ -110,6 +110,7 @@ bool PresetScan::insertPresets(bool mayImportOldLists) {
     AM_Sqlite::Transaction transaction(connection_);
     if (!options_.onlyNewFiles) {
         dumpFavourites(connection_);
+        notePlaces(connection_);
         connection_.execute("DELETE FROM main.presets; DELETE FROM main.tagMap;");
     }
     if (!writeRows(options_.onlyNewFiles ? nextPresetID(connection_) : 0))
@@ -118,6 +119,8 @@ bool PresetScan::insertPresets(bool mayImportOldLists) {
     const double start = profile_.now();
     if (mayImportOldLists && isFirstScan())
         importOldLists();
+    if (!options_.onlyNewFiles)
+        followMovedPresets(connection_);
     restoreFavourites(connection_, tags_.countMarks());
     if (walk_.hasReadAll)
         forgetMarksOfDeletedPresets(connection_);

@@ -197,6 +197,8 @@ void PresetLoading::step(bool forwards) {
         current.item ? list_.tree().findFolder(list_.shown().getDisplayedFolderPath()) : nullptr;
     if (start && loadFirstFrom(current.index + (forwards ? 1 : -1), forwards))
         return;
+    // Searches, banks and authors may list it once more.
+    const Path present = current.item ? current.item->getPath() : Path();
     if (dynamic_cast<PresetSearchItemFolder*>(start)) {
         post(AM_Message_EndSearch{list_.getTypeName()});
         post(AM_Message_FolderShown{list_.getTypeName()});
@@ -208,18 +210,19 @@ void PresetLoading::step(bool forwards) {
         list_.shown().awaitRows();
         if (list_.shown().getDisplayedFolderPath() == folder->getDBPath() &&
             loadFirstFrom(forwards ? 0 : std::ssize(list_.shown().getDisplayedItems()) - 1,
-                          forwards))
+                          forwards, folder == start ? Path() : present))
             return;
     }
 }
 
-bool PresetLoading::loadFirstFrom(std::int64_t index, bool forwards) {
+bool PresetLoading::loadFirstFrom(std::int64_t index, bool forwards, const Path& except) {
     for (; index >= 0 && index < std::ssize(list_.shown().getDisplayedItems());
-         index += forwards ? 1 : -1)
-        if (loadAsCurrent(
-                list_.shown().getDisplayedItems()[static_cast<std::size_t>(index)].getPath(),
-                Failures::quiet))
+         index += forwards ? 1 : -1) {
+        const Path file =
+            list_.shown().getDisplayedItems()[static_cast<std::size_t>(index)].getPath();
+        if (file != except && loadAsCurrent(file, Failures::quiet))
             return true;
+    }
     return false;
 }
 

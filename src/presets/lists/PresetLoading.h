@@ -31,7 +31,7 @@ private:
     std::string_view loadState(const Path& file);
     const ModuleInfo* findModule() const;
     void step(bool forwards);
-    bool loadFirstFrom(std::int64_t index, bool forwards);
+    bool loadFirstFrom(std::int64_t index, bool forwards, const Path& except = {});
 
     std::optional<uint32_t> tuningParameter_;
 };

@@ -108,6 +108,7 @@ bool AM_ArchiveReceiver::checkSoundset(const std::filesystem::path& source) {
     }
     if (!reader->openConfig(source)) {
         AM_STD::traceFormat("ERROR: reader could not open path '{}'", source);
+        misfit_ = "the file is damaged or incomplete";
         return false;
     }
     if (reader->hasUserData("title"))

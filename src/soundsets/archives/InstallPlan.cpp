@@ -93,16 +93,18 @@ InstallPlan::Action chooseFileAction(Reader& reader, const Entry& entry, const p
     const bool isOurs = last.hasWritten(entry.name, destination);
     std::error_code error;
     const bool isSameSize = std::filesystem::file_size(destination, error) == entry.size;
-    if (const auto wanted = reader.getChecksum(entry);
-        isOurs && isSameSize && wanted && last.hasBrought(entry.name, *wanted))
+    const auto wanted = reader.getChecksum(entry);
+    const bool isUnchanged = wanted && last.hasBrought(entry.name, *wanted);
+    if (isOurs && isSameSize && isUnchanged)
         return InstallPlan::Action::none;
     const auto found = checksumOf(destination);
-    if (isSameSize && found && found == reader.getChecksum(entry))
+    if (isSameSize && found && found == wanted)
         return InstallPlan::Action::none;
     if (isOurs || (found && last.hasBrought(entry.name, *found)))
         return InstallPlan::Action::replace;
-    return last.claims(entry.name) ? InstallPlan::Action::backUpAndReplace
-                                   : InstallPlan::Action::keep;
+    // The user's own version gives way only to something new.
+    return last.claims(entry.name) && !isUnchanged ? InstallPlan::Action::backUpAndReplace
+                                                   : InstallPlan::Action::keep;
 }
 
 bool isWritten(InstallPlan::Action action) {

@@ -15,7 +15,7 @@ struct InstallPlan {
         add,
         replace,           // a file as an earlier install has left it
         backUpAndReplace,  // one that the user has changed since
-        keep,              // one that this title hasn't brought: the user's, or another maker's
+        keep,              // one that this title hasn't brought, or that only the user has changed
     };
     struct Entry {
         path name;  // in the archive

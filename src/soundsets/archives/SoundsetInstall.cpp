@@ -79,8 +79,10 @@ private:
         const bool isWritten =
             prepareParent(entry) && (isNew ? extract(entry, entry.destination) : replace(entry));
         context_.numWritten += isWritten;
-        if (isWritten && *entry.name.begin() == "Presets")
-            (isNew ? context_.newPresets : context_.replacedPresets).push_back(entry.destination);
+        if (!isWritten || *entry.name.begin() != "Presets")
+            return;
+        (isNew ? context_.newPresets : context_.replacedPresets).push_back(entry.destination);
+        context_.editions.insert(*std::next(entry.name.begin()));
     }
 
     bool prepareParent(const InstallPlan::Entry& entry) {
@@ -229,6 +231,9 @@ void indexPresets(InstallThreadContext& context) {
     context.database->addPresetsFromInstall(
         context.replacedPresets, context.newPresets,
         [&](std::size_t last, std::size_t index) { context.showSteps(index + 1, last + 1); });
+    for (const std::string& edition : context.editions)
+        if (edition != context.plugin.subProduct)
+            context.database->requestRescanOf(edition);
 }
 
 std::string describeOutcome(InstallOutcome outcome, const InstallThreadContext& context) {

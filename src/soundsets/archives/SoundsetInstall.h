@@ -32,6 +32,7 @@ public:
 
     Paths replacedPresets;
     Paths newPresets;
+    std::set<std::string> editions;  // that got presets
     std::set<std::string> moduleNames;
     std::string lastTitle;
     int numWritten = 0;  // files

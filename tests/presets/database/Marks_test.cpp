@@ -57,6 +57,24 @@ TEST_F(Marks, OfADeletedPresetDoNotFallOnTheNextOneOfItsName) {
     EXPECT_EQ(rows(), (Texts{"/Local/A.qpf=0", "/User/Bass/B.fxp=8", "/User/Bass/B.qpf"}));
 }
 
+TEST_F(Marks, FollowPresetsThatOtherProgramsMoveAndRename) {
+    for (const char* file : {"User/Bass/C.qpf", "User/Lead/B.qpf"})
+        library.add(file);
+    markAll();
+    database.reset();
+    const std::filesystem::path user = library.folder / "User";
+    rename(user / "Bass", user / "Low");
+    rename(library.folder / "Local/A.qpf", library.folder / "Local/Z.qpf");
+    reopen(true);
+    EXPECT_EQ(rows(), (Texts{"/Local/Z.qpf=0", "/User/Lead/B.qpf", "/User/Low/B.fxp=8",
+                             "/User/Low/B.qpf=2", "/User/Low/C.qpf"}));
+
+    database.reset();
+    remove(user / "Low/B.qpf");  // the other one of its name isn't new
+    reopen(true);
+    EXPECT_EQ(rows()[1], "/User/Lead/B.qpf");
+}
+
 // A disk on which programs can't share memory, such as some network drives. SQLite lets its calls
 // be replaced.
 struct DiskWithoutSharedMemory {

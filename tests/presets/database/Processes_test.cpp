@@ -165,6 +165,21 @@ TEST_F(Processes, TwoDatabasesOfOneProcessShareLikeTwoProcesses) {
     EXPECT_TRUE(second->isOwner());
 }
 
+TEST_F(Processes, AnOpenLibraryFollowsWhatAnotherEditionHasInstalled) {
+    reopen();
+    const auto installing = PresetLibrary(library.folder, "Vantor-5").open();
+    library.add("User/New.qpf");
+    for (const char* edition : {"Vantor-1", "Vantor-1M"})  // the latter has no library yet
+        installing->requestRescanOf(edition);
+    database->checkSharedDatabase();
+    database->timerCallback();
+    library.tickUntilReady(*database);
+    EXPECT_EQ(rows(), Texts{"/User/New.qpf"});
+    database->checkSharedDatabase();
+    database->timerCallback();
+    EXPECT_TRUE(database->canWrite()) << "once is enough";
+}
+
 TEST_F(Processes, AScanThatAnotherHoldsBackStartsAfterwards) {
     reopen();
     const auto another = library.open();

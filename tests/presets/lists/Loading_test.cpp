@@ -104,6 +104,12 @@ TEST_F(Loading, StepsThroughFoldersAndPastWhatIsDamaged) {
     show("Author/Ann");
     EXPECT_EQ(stepped(true), "Mine");
     EXPECT_EQ(shown(), "/Author/Ann");
+
+    folder("Bank").setHidden(false);
+    load("Local/Bass/Deep.qpf");
+    show("Saved Searches/0");
+    EXPECT_EQ(stepped(true), "Wire") << "the bank begins with the same one";
+    EXPECT_EQ(shown(), "/Bank/Core");
 }
 
 TEST_F(Loading, TakesThePresetsOfOtherFormats) {

@@ -68,6 +68,10 @@ protected:
 };
 
 TEST_F(ArchiveReceiver, ADroppedSoundsetAppearsInThePresetList) {
+    const Path otherLibrary = rig.dataFolder() / "PresetDatabase/Vantor-5_Presets.presetsdb";
+    writeText(otherLibrary, "");
+    writeText(source / "Presets/Vantor-5/Pads/Wide.qpf", preset("wide", "Vantor-5"));
+    configure({{"sub_product", {"Vantor-1", "Vantor-5"}}});
     EXPECT_EQ(drop({zip()}), AM_DropAction::copy) << "after a move the source would delete it";
     waitUntilIdle();
     EXPECT_EQ(list().shown().getDisplayedFolderPath().withForwardSlashes(), "/User/Pads");
@@ -76,6 +80,7 @@ TEST_F(ArchiveReceiver, ADroppedSoundsetAppearsInThePresetList) {
         names.push_back(item.key());
     EXPECT_EQ(names, (Texts{"Cold", "Warm"}));
     EXPECT_EQ(boxes(), Texts());
+    EXPECT_TRUE(exists(Path(otherLibrary.native() + ".rescan"))) << "for its open editors";
 
     const Path edited = rig.dataFolder() / "UserPresets/Vantor-1/Pads/Warm.qpf";
     writeText(edited, preset("my own"));
@@ -147,6 +152,9 @@ TEST_F(ArchiveReceiver, SaysWhatADropWouldDo) {
               "'Foreign' not compatible: soundset 'Foreign' product Other not compatible with "
               "product Vantor-1.");
     EXPECT_EQ(drop({archive, source}), AM_DropAction::none);
+
+    resize_file(archive, file_size(archive) / 2);  // a download that was cut off
+    EXPECT_EQ(hover(archive), "'Pads' not compatible: the file is damaged or incomplete");
 }
 
 TEST_F(ArchiveReceiver, NamesTheMistakeInADescription) {

@@ -73,6 +73,16 @@ TEST_F(SoundsetInstall, InstallsOnceAndUpdatesWithABackupOfTheUsersEdit) {
     writeText(source / "Presets/Vantor-1/Pads/Cold.qpf", preset("cool"));
     configure({{"revision", 2}});
     EXPECT_EQ(install({zip()}), "soundsets installed");
+    EXPECT_EQ(filesBelow(pads), (Tree{{"Cold.qpf", preset("cool")}, {"Warm.qpf", preset("mine")}}))
+        << "nothing new came for the user's own version";
+    EXPECT_EQ(context->keptFiles, AM_FileArchive::Paths{pads / "Warm.qpf"});
+    EXPECT_EQ(install({archive}), "soundset already installed");
+
+    edit(pads / "Warm.qpf", preset("mine"));
+    writeText(source / "Presets/Vantor-1/Pads/Cold.qpf", preset("cold"));
+    writeText(source / "Presets/Vantor-1/Pads/Warm.qpf", preset("mild"));
+    configure({{"revision", 3}});
+    EXPECT_EQ(install({zip()}), "soundsets installed");
     EXPECT_EQ(filesBelow(pads), filesBelow(source / "Presets/Vantor-1/Pads"));
     EXPECT_THAT(filesBelow(data / "Backups"),
                 ElementsAre(Pair(EndsWith("-install-Pads/Presets/Vantor-1/Pads/Warm.qpf"),
@@ -134,6 +144,7 @@ TEST_F(SoundsetInstall, AnEditThatCannotBeBackedUpStays) {
     install({source});
     edit(pads / "Warm.qpf", "mine");
     writeText(data / "Backups", "no folder");
+    writeText(source / "Presets/Vantor-1/Pads/Warm.qpf", preset("mild"));
     EXPECT_EQ(install({source}), "could not install soundset");
     EXPECT_EQ(filesBelow(pads), (Tree{{"Cold.qpf", preset("cold")}, {"Warm.qpf", "mine"}}));
     EXPECT_THAT(context->firstError, HasSubstr("Could not back up"));

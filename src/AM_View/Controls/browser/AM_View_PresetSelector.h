@@ -44,6 +44,8 @@ public:
 
     void receiveMessage(AM_Object* sender, AM_Message message) override;
     bool mouseDown(vec2 point, unsigned modifiers) override;
+    void mouseUp(vec2 point) override;
+    void cancelTracking() override;
     void mouseDoubleClick(vec2 point, unsigned modifiers) override;
     void mouseWheel(int step, unsigned modifiers) override;
     bool handleKeyEvent(char32_t key, unsigned modifiers) override;
@@ -128,6 +130,7 @@ private:
 
     int rowsPerColumn_ = 1;
     AM_ControlRef<> saver_;
+    Path pressedFile_;   // one of several, which a click chooses alone
     Path menuFile_;      // outlined while its menu is open
     Path revealedFile_;  // the current preset, when it was last scrolled to
     bool dragsArchive_ = false;

@@ -15,6 +15,7 @@
 #include "presets/lists/ShownPresets.h"
 
 bool AM_View_PresetSelector::mouseDown(vec2 point, unsigned modifiers) {
+    pressedFile_.clear();
     ModulePresetList* list = getReadableList();
     if (!list)
         return false;
@@ -59,6 +60,22 @@ bool AM_View_PresetSelector::pressScrollBar(vec2 point) {
     return side == 0;
 }
 
+void AM_View_PresetSelector::mouseUp(vec2 point) {
+    PresetListView::mouseUp(point);
+    const Path file = std::exchange(pressedFile_, {});
+    ModulePresetList* list = file.empty() ? nullptr : getReadableList();
+    if (!list)
+        return;
+    list->shown().awaitRows();
+    if (const PresetListItem* item = list->shown().findDisplayedItem(file))
+        loadItem(*list, *item);
+}
+
+void AM_View_PresetSelector::cancelTracking() {
+    PresetListView::cancelTracking();
+    pressedFile_.clear();
+}
+
 // On a row, the first click has loaded its preset already.
 void AM_View_PresetSelector::mouseDoubleClick(vec2 point, unsigned) {
     if (scroller_.isOnBar(point) && scroller_.sideOfThumb(point) != 0)
@@ -72,7 +89,9 @@ void AM_View_PresetSelector::pressItem(ModulePresetList& list, const PresetListI
     const bool toggles = modifiers & (AM_Modifier::control | AM_Modifier::alt);
     if (extends == toggles) {
         // A press on one of several may begin to drag them all.
-        if (!list.shown().isSelected(item) || list.shown().countSelected() == 1)
+        if (list.shown().isSelected(item) && list.shown().countSelected() > 1)
+            pressedFile_ = item.getPath();
+        else
             loadItem(list, item);
     } else if (extends) {
         selectRange(list, item);

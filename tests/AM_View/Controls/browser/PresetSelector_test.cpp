@@ -91,7 +91,6 @@ TEST_F(Selector, SeveralPresetsAndTheFactorysAreTrashedOnlyAfterAQuestion) {
         rig.click(folderRow("User/Many"));
         rig.click(row("Sound 1"));
         rig.key('a', AM_Modifier::control);
-        rig.click(row("Sound 2"));  // keeps them all selected
         rig.user().press("Cancel");
         trash();
         EXPECT_THAT(boxes(), ElementsAre("Move 3 presets to the trash?"));
@@ -129,12 +128,14 @@ TEST_F(Selector, ModifiersBuildTheSelection) {
     rig.click(row("Sound 2"), AM_Modifier::shift);
     EXPECT_THAT(selected(), ElementsAre("Sound 4", "Sound 3", "Sound 2"));
     rig.click(row("Sound 6"), AM_Modifier::control);
-    rig.click(row("Sound 3"));
     EXPECT_THAT(selected(), ElementsAre("Sound 4", "Sound 3", "Sound 2", "Sound 6"));
     EXPECT_EQ(list().current().getCurrentName(), "Sound 4");
     EXPECT_EQ(textOf("Name"), "[Multiple Selection]");
     rig.click(row("Sound 3"), AM_Modifier::shift);
     EXPECT_THAT(selected(), ElementsAre("Sound 4", "Sound 3"));
+    rig.click(row("Sound 3"));
+    EXPECT_THAT(selected(), ElementsAre("Sound 3"));
+    EXPECT_EQ(list().current().getCurrentName(), "Sound 3");
     rig.click(selector().getItemRect(10).centre());
     EXPECT_TRUE(selected().empty());
 }
@@ -228,7 +229,7 @@ TEST_F(Selector, APackedDragKeepsPresetsOfOneNameAndEarlierArchives) {
     browse();
     searchFor("deep");
     choose(row("Deep"), "Select All");
-    rig.click(row("Deep"), AM_Modifier::shift | AM_Modifier::alt);
+    selector().mouseDown(row("Deep"), AM_Modifier::shift | AM_Modifier::alt);
     AM_Clipboard::Clipboard content;
     selector().dragStarted(content);
     ASSERT_EQ(content.items().size(), 1u);
