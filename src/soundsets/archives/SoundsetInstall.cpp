@@ -79,7 +79,7 @@ private:
         const bool isWritten =
             prepareParent(entry) && (isNew ? extract(entry, entry.destination) : replace(entry));
         context_.numWritten += isWritten;
-        if (!isWritten || *entry.name.begin() != "Presets")
+        if (!isWritten || *entry.name.begin() != "Presets" || !entry.name.has_parent_path())
             return;
         (isNew ? context_.newPresets : context_.replacedPresets).push_back(entry.destination);
         context_.editions.insert(*std::next(entry.name.begin()));
