@@ -71,6 +71,10 @@ const AM_Theme* AM_ViewThemes::findTheme(std::string_view name) const {
     return findThemeIf(themes_, [&](const AM_Theme& theme) { return theme.name == name; });
 }
 
+const AM_Theme* AM_ViewThemes::findOwnSkin() const {
+    return findThemeIf(themes_, [](const AM_Theme& theme) { return theme.number == 0; });
+}
+
 const AM_Theme* AM_ViewThemes::findThemeByPath() const {
     const path& current = viewMan_.skins().getThemeFilePath();
     return findThemeIf(themes_, [&](const AM_Theme& theme) {
@@ -116,11 +120,9 @@ void AM_ViewThemes::loadTheme(int position) {
 }
 
 const AM_Theme* AM_ViewThemes::giveUpTheme() {
-    const auto findNumber = [&](uint32_t number) {
-        return findThemeIf(themes_, [&](const AM_Theme& theme) { return theme.number == number; });
-    };
-    const AM_Theme* own = findNumber(0);
-    const AM_Theme* broken = findNumber(skinState_);
+    const AM_Theme* own = findOwnSkin();
+    const AM_Theme* broken =
+        findThemeIf(themes_, [&](const AM_Theme& theme) { return theme.number == skinState_; });
     if (!own || !broken || own == broken)
         return nullptr;
     skinState_ = 0;

@@ -30,6 +30,8 @@ public:
     const AM_Theme* getTheme(int position) const;
     int getNumThemes() const { return static_cast<int>(themes_.size()); }
     const AM_Theme* findTheme(std::string_view name) const;
+    // The product's own; null for one that names no alternative.
+    const AM_Theme* findOwnSkin() const;
     // The record of the script that was loaded last.
     const AM_Theme* findThemeByPath() const;
     // False for the scripts that ship.

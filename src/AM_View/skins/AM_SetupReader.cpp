@@ -391,8 +391,14 @@ void AM_SetupReader::readAlternative() {
 
 void AM_SetupReader::readTheme() {
     const AM_Theme* theme = viewMan_.themes().findTheme(text(ScriptAttribute::themeName));
-    if (!theme)
-        return AM_STD::trace("Script doesn't exist, can't load Theme");
+    if (!theme) {
+        AM_STD::trace("Script doesn't exist, can't load Theme");
+        // The default theme may be removed, or on a disk that is away.
+        if (viewMan_.themes().getSkinState() == 0)
+            theme = viewMan_.themes().findOwnSkin();
+        if (!theme)
+            return;
+    }
     viewMan_.themes().setSkinState(theme->number);
     if (theme->number == 0)
         viewMan_.skins().loadSkin(theme->path);

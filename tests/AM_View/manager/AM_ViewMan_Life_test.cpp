@@ -81,6 +81,14 @@ TEST(ViewManLife, ADamagedSkinGivesTheFallbackPane) {
     }
 }
 
+TEST(ViewManLife, ADefaultThemeThatIsAwayLeavesTheProductsOwnSkin) {
+    EditorRig rig("ALTERNATIVE filename='Plain.txt' name='Plain'\nINCLUDE filename='default'\n",
+                  {.files = {{"Data/Scripts/Vantor-1default.txt", "THEME name='Away'\n"},
+                             {"Data/Scripts/Plain.txt", Skin::page(200, 100)}}});
+    EXPECT_FALSE(rig.viewMan().skins().isShowingMissingResources());
+    EXPECT_EQ(rig.window().bounds, (AM_PixelRect{0, 0, 200, 100}));
+}
+
 TEST(ViewManLife, AHostileSkinGetsNoGiantWindow) {
     for (const char* bounds : {"0 0 900000000 20", "0 0 -5 -5", "0 0 nan 20"}) {
         EditorRig rig("CONTROL type='Pane' name='P' parent='root' bounds='" + std::string(bounds) +
