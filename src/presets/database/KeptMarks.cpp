@@ -16,6 +16,10 @@ namespace {
 constexpr std::string_view isDumpedPreset =
     R"(p.name = d.name AND p.format = d.format AND p.path = replace(d.path, '/', '\'))";
 
+// A soundset's files are all written in the same second, so their texts count as well.
+constexpr std::string_view placeAndSound =
+    "name, path, format, printf('%d %Q %Q %Q %Q', last, author, desc, use, bank) AS sound";
+
 std::vector<std::string_view> printableRuns(std::string_view text) {
     const auto isPrintable = [](char character) { return character >= ' ' && character <= '~'; };
     std::vector<std::string_view> runs;
@@ -59,31 +63,46 @@ void dumpFavourites(const AM_Sqlite::Connection& connection) {
 }
 
 void notePlaces(const AM_Sqlite::Connection& connection) {
-    connection.execute(
-        "CREATE TEMP TABLE places(name, format, path, last, PRIMARY KEY(name, format, path)) "
+    connection.execute(fmt::format(
+        "CREATE TEMP TABLE gone(name, path, format, sound, PRIMARY KEY(name, path, format)) "
         "WITHOUT ROWID;"
-        "INSERT OR IGNORE INTO temp.places SELECT name, format, path, last FROM main.presets "
-        "WHERE EXISTS (SELECT 1 FROM main.favDump);");
+        "INSERT OR IGNORE INTO temp.gone SELECT {} FROM main.presets "
+        "WHERE EXISTS (SELECT 1 FROM main.favDump);",
+        placeAndSound));
 }
 
 void followMovedPresets(const AM_Sqlite::Connection& connection) {
-    // What the second table lacks, where it is the only one with its key and time.
-    const auto onlyIn = [](std::string_view table, std::string_view other, std::string_view key) {
-        return fmt::format(
-            "(SELECT name, path, format, last, {2} AS key FROM {0} AS a WHERE NOT EXISTS "
-            "(SELECT 1 FROM {1} AS b WHERE b.name = a.name AND b.format = a.format AND "
-            "b.path = a.path) GROUP BY key, format, last HAVING COUNT(*) = 1)",
-            table, other, key);
-    };
-    for (const std::string_view key : {"name", "path"})
-        connection.execute(fmt::format(
-            "UPDATE main.favDump AS d SET name = m.name, path = m.path FROM "
-            "(SELECT gone.name AS oldName, gone.path AS oldPath, come.* FROM {} AS gone "
-            "JOIN {} AS come USING (key, format, last)) AS m "
-            "WHERE d.name = m.oldName AND d.path = m.oldPath AND d.format = m.format;",
-            onlyIn("temp.places", "main.presets", key),
-            onlyIn("main.presets", "temp.places", key)));
-    connection.execute("DROP TABLE temp.places;");
+    connection.execute(
+        fmt::format("CREATE TEMP TABLE come AS SELECT {} FROM main.presets AS p "
+                    "WHERE EXISTS (SELECT 1 FROM temp.gone) AND NOT EXISTS (SELECT 1 FROM "
+                    "temp.gone AS g WHERE g.name = p.name AND g.path = p.path AND "
+                    "g.format = p.format);"
+                    "DELETE FROM temp.gone WHERE (name, path, format) IN "
+                    "(SELECT name, path, format FROM main.presets);"
+                    "CREATE TEMP TABLE moves(oldName, oldPath, format, name, path);",
+                    placeAndSound));
+    // From the surest sign to the weakest: name and folder's name, name, folder.
+    for (const std::string_view key :
+         {R"(name || substr(path, length(rtrim(path, replace(path, '\', '')))))", "name", "path"}) {
+        const auto single = [&](std::string_view table) {
+            return fmt::format(
+                "(SELECT name, path, format, sound, {} AS key FROM temp.{} "
+                "GROUP BY key, format, sound HAVING COUNT(*) = 1)",
+                key, table);
+        };
+        connection.execute(
+            fmt::format("INSERT INTO temp.moves SELECT g.name, g.path, format, c.name, c.path "
+                        "FROM {} AS g JOIN {} AS c USING (key, format, sound);"
+                        "DELETE FROM temp.gone WHERE (name, path, format) IN "
+                        "(SELECT oldName, oldPath, format FROM temp.moves);"
+                        "DELETE FROM temp.come WHERE (name, path, format) IN "
+                        "(SELECT name, path, format FROM temp.moves);",
+                        single("gone"), single("come")));
+    }
+    connection.execute(
+        "UPDATE main.favDump AS d SET name = m.name, path = m.path FROM temp.moves AS m "
+        "WHERE d.name = m.oldName AND d.path = m.oldPath AND d.format = m.format;"
+        "DROP TABLE temp.gone; DROP TABLE temp.come; DROP TABLE temp.moves;");
 }
 
 void restoreFavourites(const AM_Sqlite::Connection& connection, std::int32_t markCount) {

@@ -18,7 +18,7 @@ void notePlaces(const AM_Sqlite::Connection& connection);
 
 // Leads the dumped marks to presets that other programs have moved or renamed since notePlaces.
 // That is so where just one has gone and just one has come with the same name or in the same
-// folder, both written in the same second.
+// folder, both with the same texts and written in the same second.
 void followMovedPresets(const AM_Sqlite::Connection& connection);
 
 // Hands the dumped marks back. Those whose preset is missing stay in the dump, as do those beyond

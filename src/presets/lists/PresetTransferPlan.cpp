@@ -170,11 +170,20 @@ bool PresetTransferPlan::copyTo(const Entry& entry, const Path& target) {
     return true;
 }
 
+// A preset from outside the library, such as a backup, takes over the old one's row with its mark.
+bool PresetTransferPlan::trashOld(const Entry& entry) {
+    const Database* const database = list_.library().getDatabase(LibraryDatabase::Access::any);
+    const bool takesRow =
+        entry.kind == Entry::Kind::file && database && !database->getPresetIDForPath(entry.source);
+    return takesRow ? AM_FilesystemSupport::moveToTrash(entry.target)
+                    : list_.files().trashItem(entry.target);
+}
+
 // The disk may be full, and the old one is only given up for a new one that is whole.
 bool PresetTransferPlan::copyInPlaceOfOld(const Entry& entry) {
     const Path written = AM_Presets::unfinishedPathIn(targetFolder_);
     const std::size_t known = copies_.size();
-    if (copyTo(entry, written) && list_.files().trashItem(entry.target) &&
+    if (copyTo(entry, written) && trashOld(entry) &&
         !PresetFiles::moveItem(written, entry.target)) {
         for (auto& [source, copy] : std::span(copies_).subspan(known))
             copy = copy == written ? entry.target : entry.target / copy.lexically_relative(written);
@@ -204,8 +213,7 @@ bool PresetTransferPlan::move(const Entry& entry) {
     if (!mayLeave)
         return false;
     if (AM_FilesystemSupport::pathsOnSameVolume(folder, targetFolder_).value_or(false))
-        return list_.files().trashItem(entry.target) &&
-               !PresetFiles::moveItem(entry.source, entry.target);
+        return trashOld(entry) && !PresetFiles::moveItem(entry.source, entry.target);
     std::error_code error;
     if (!copyInPlaceOfOld(entry))
         return false;

@@ -65,6 +65,7 @@ private:
     bool copy(const Entry& entry);
     bool copyTo(const Entry& entry, const Path& target);
     bool copyInPlaceOfOld(const Entry& entry);
+    bool trashOld(const Entry& entry);
     bool move(const Entry& entry);
     std::optional<TreeMove> findTreeMove(const Entry& entry) const;
     void moveRows(const Batch& moved);

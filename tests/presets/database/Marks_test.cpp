@@ -75,6 +75,37 @@ TEST_F(Marks, FollowPresetsThatOtherProgramsMoveAndRename) {
     EXPECT_EQ(rows()[1], "/User/Lead/B.qpf");
 }
 
+TEST_F(Marks, FollowTheirOwnPresetAmongThoseOfOneSecond) {
+    const std::filesystem::path user = library.folder / "User";
+    const auto written = last_write_time(user / "Bass/B.qpf");
+    for (const char* name :
+         {"Low/Sub", "Low/Hum", "Low/Rust", "High/Air", "High/Ice", "Set/Low/X", "Set/High/X"})
+        last_write_time(library.add(fmt::format("User/{}.qpf", name), {.description = name}),
+                        written);
+    const auto mark = [&](const char* preset, TagID set) {
+        database->setTagInGroup(idOf(fmt::format("User/{}.qpf", preset)), set);
+    };
+    reopen();
+    mark("Low/Sub", 1);
+    mark("Low/Hum", 2);
+    mark("Low/Rust", 3);
+    mark("High/Air", 4);
+    mark("Set/Low/X", 5);
+    mark("Set/High/X", 6);
+    database.reset();
+    rename(user / "Low/Sub.qpf", user / "Low/Deep.qpf");
+    rename(user / "Low/Hum.qpf", user / "Low/Mains.qpf");
+    remove(user / "Low/Rust.qpf");
+    rename(user / "High/Air.qpf", user / "Low/Air.qpf");
+    rename(user / "High/Ice.qpf", user / "Low/Ice.qpf");
+    rename(user / "Set", user / "Tour");
+    reopen(true);
+    EXPECT_EQ(rows(),
+              (Texts{"/Local/A.qpf", "/User/Bass/B.fxp", "/User/Bass/B.qpf", "/User/Low/Air.qpf=4",
+                     "/User/Low/Deep.qpf=1", "/User/Low/Ice.qpf", "/User/Low/Mains.qpf=2",
+                     "/User/Tour/High/X.qpf=6", "/User/Tour/Low/X.qpf=5"}));
+}
+
 // A disk on which programs can't share memory, such as some network drives. SQLite lets its calls
 // be replaced.
 struct DiskWithoutSharedMemory {

@@ -93,6 +93,15 @@ TEST_F(Dropping, WhatComesFromOutsideIsCopiedAndJoinsTheUsersPresets) {
     EXPECT_EQ(in("User"), (Texts{"Gift", "Mine", "Moved"}));
     EXPECT_EQ(filesBelow(testFolder() / "Downloads"), Texts());
     EXPECT_EQ(filesBelow(path("Local")), factory);
+
+    list().tags().addPathsToFavourite({path("User/Gift.qpf")}, 2);
+    for (const unsigned modifiers : {control, AM_DragDrop::Key::shift}) {
+        writeText(gift, readText(path("Local/Bass/Deep.qpf")));
+        rig.user().press("Replace");
+        drop(dragOf({gift}), "User", modifiers);
+        EXPECT_EQ(in("User"), (Texts{"Gift=2", "Mine", "Moved"})) << modifiers;
+        EXPECT_EQ(readText(path("User/Gift.qpf")), readText(path("Local/Bass/Deep.qpf")));
+    }
 }
 
 TEST_F(Dropping, HostileTargetsNeitherSwallowTheirSourceNorGrowWithoutEnd) {
