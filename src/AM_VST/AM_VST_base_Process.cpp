@@ -67,8 +67,8 @@ void AM_VST_base::resume() {
     AM_STD::trace("done AM_VST_base::resume ()");
 }
 
-// Ardour opens a project, and then chooses each track's program again before the first block. The
-// sound that came with the project stays, unless the song already plays.
+// Ardour opens a project or copies a track, and then chooses the track's program again before the
+// first block. The sound that came with it stays, unless the song begins with that block.
 bool AM_VST_base::isRepeatedProgram(const Vst2::MidiEvent& midi) {
     constexpr int kindMask = 0xF0;
     constexpr int programChange = 0xC0;
@@ -76,7 +76,7 @@ bool AM_VST_base::isRepeatedProgram(const Vst2::MidiEvent& midi) {
         return false;
     const auto* const time =
         reinterpret_cast<const Vst2::TimeInfo*>(callHost(Vst2::GetTime, 0, Vst2::IsPlaying));
-    return !time || !(time->flags & Vst2::IsPlaying);
+    return !time || !(time->flags & Vst2::IsPlaying) || time->samplePosition > 0.0;
 }
 
 void AM_VST_base::processEvents(const Vst2::EventList& events) {

@@ -200,13 +200,15 @@ TEST(Vst2, KeepsTheProgramNameWithTheBank) {
     EXPECT_EQ(reopened.saveState(), bank);
 }
 
-// A host that opens a project tells the track's program before the first block, and the project's
-// sound must stay. A song that plays, and a player, choose another one.
+// A host that opens a project, or copies a track while the song plays, tells the track's program
+// before the first block, and the sound must stay. A song that begins, and a player, choose another
+// one.
 TEST(Vst2, AProjectKeepsItsSoundWhenTheHostRepeatsTheProgram) {
     const std::string library = installInTestFolder(VANTOR_VST "Vantor-1.so");
-    const auto isProgramHeard = [&](bool isPlaying, int blocksBefore) {
+    const auto isProgramHeard = [&](bool isPlaying, int blocksBefore, double position = 0.0) {
         Vst2Instance instance(library);
         Vst2::TimeInfo time{};
+        time.samplePosition = position;
         time.flags = isPlaying ? Vst2::IsPlaying : 0;
         instance.onCall = [&](int32_t opcode, int32_t, void*) -> intptr_t {
             return opcode == Vst2::GetTime ? reinterpret_cast<intptr_t>(&time) : 0;
@@ -223,6 +225,8 @@ TEST(Vst2, AProjectKeepsItsSoundWhenTheHostRepeatsTheProgram) {
     };
     EXPECT_FALSE(isProgramHeard(false, 0));
     EXPECT_TRUE(isProgramHeard(true, 0));
+    EXPECT_FALSE(isProgramHeard(true, 0, 10 * sampleRate));
+    EXPECT_TRUE(isProgramHeard(true, 1, 10 * sampleRate));
     EXPECT_TRUE(isProgramHeard(false, 1));
 }
 

@@ -7,6 +7,7 @@
 #include "AM_View/Controls/modulation/AM_View_ModAssigner.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
+#include "AM_View/manager/AM_ViewFocus.h"
 #include "AM_View/manager/AM_ViewMan.h"
 #include "AM_View/manager/AM_ViewPointer.h"
 #include "Platform/AM_Input.h"
@@ -171,11 +172,10 @@ void AM_View_ModClient::MC_adjustMatrixParameter(float delta) {
 }
 
 // After a press on the spot, keys edit the depth, as they do at the matrix's own control. Arrows
-// lead away, and back to the knob itself.
+// lead back to the knob itself.
 bool AM_View_ModClient::handleKeyEvent(char32_t key, unsigned modifiers) {
-    if (key >= AM_Key::left && key <= AM_Key::down)
-        wasSpotPressed_ = false;
-    if (wasSpotPressed_ && isMatrixSpotActive()) {
+    const bool wasPressedLast = viewMan().focus().isActiveControlPressed();
+    if (wasSpotPressed_ && wasPressedLast && isMatrixSpotActive()) {
         for (const AM_Port* port : viewInterface().getConnectedControls(depth_->ParamID)) {
             if (port->number == port->owner->getFocusedPort())
                 return port->owner->AM_ViewControl::handleKeyEvent(key, modifiers);

@@ -139,6 +139,12 @@ TEST(Modulation, KeysEditWhatWasPressedLastTheDepthOrTheKnob) {
     rig.type("20\n");
     EXPECT_EQ(rig.get("Filter:Cutoff"), 20);
     EXPECT_EQ(rig.get("MM1:Depth1"), 40);
+    rig.click(spot);
+    rig.click("Depth");
+    rig.key(AM_Key::left);
+    rig.type("10\n");
+    EXPECT_EQ(rig.get("Filter:Cutoff"), 10);
+    EXPECT_EQ(rig.get("MM1:Depth1"), 40);
 }
 
 TEST(Modulation, OneSourceAtATimeShowsItsRoutings) {
