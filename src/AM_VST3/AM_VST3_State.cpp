@@ -159,6 +159,7 @@ tresult PLUGIN_API AM_VST3_Processor::setState(IBStream* stream) {
         if (const int32 program = findProgram(state);
             isProject || program != AM_VST3_Values::noProgram)
             instance.values.restoreProgram(program);
+        instance.values.stateLoaded();
         if (!origin.presetName.empty())
             instance.engine.setPresetName(origin.presetName);
         AM_STD::trace("done with setState on processor");

@@ -166,9 +166,10 @@ void AM_VST3_Values::setProgram(double value) {
         chooseProgram(program);
 }
 
+// A host that was told no program repeats the first.
 void AM_VST3_Values::hearProgram(uint8_t number) {
     const bool mayBeRepeated = repeatTime_.exchange(longestRepeat) > 0;
-    if (!mayBeRepeated || bank_ * programsPerBank + number != program_)
+    if (!mayBeRepeated || bank_ * programsPerBank + number != std::max(getProgram(), 0))
         chooseProgram(number);
 }
 
@@ -184,6 +185,9 @@ void AM_VST3_Values::chooseProgram(uint8_t number) {
 void AM_VST3_Values::restoreProgram(int32_t program) {
     program_ = program;
     bank_ = std::max(program, 0) / programsPerBank;
+}
+
+void AM_VST3_Values::stateLoaded() {
     repeatTime_ = longestRepeat;
 }
 

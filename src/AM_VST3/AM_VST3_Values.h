@@ -48,6 +48,7 @@ public:
     void hearProgram(uint8_t number);
     int32_t getProgram() const { return program_; }
     void restoreProgram(int32_t program);
+    void stateLoaded();
 
     // The restart flags that changes of banks and programs have called for.
     int32_t takeRestartFlags() { return restartFlags_.exchange(0, std::memory_order_relaxed); }

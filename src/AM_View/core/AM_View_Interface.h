@@ -86,6 +86,8 @@ public:
     int getNumModules() const override;
     // By module id, which is also the position; null outside the table.
     const ModuleInfo* getModuleInfo(int moduleId) const override;
+    // An effect that is off isn't, and what feeds nothing.
+    bool isModuleActive(int moduleId) const;
     // By short name or alias.
     const ModuleInfo* findModuleIndex(const char* name) const override;
     // By `longName`, as skins have it; "LFO 1/Waves" finds "LFO 1".
@@ -268,6 +270,9 @@ public:
     virtual const char* getPresetExtension() const { return "qpf"; }
     virtual bool supportsNKSFormats() const { return false; }
 
+    // Grows with every state, preset and program that the engine loads.
+    virtual uint32_t countLoads() const = 0;
+
     // The module whose presets the editor shows.
     struct SelectedModule {
         int id = -1;
@@ -292,8 +297,6 @@ protected:
     virtual std::vector<std::string> takeMessages() = 0;
     // The texts and blocks that the engine has changed since the last call.
     virtual std::vector<int> takeChangedBlocks() = 0;
-    // Grows with every state, preset and program that the engine loads.
-    virtual uint32_t countLoads() const = 0;
     // The state before the host or a MIDI program replaced it, once; else empty.
     virtual std::string takeReplacedState() { return {}; }
     // Of one module; 0 stands for the whole instance.

@@ -7,6 +7,7 @@
 #include "AM_View/interface/AM_ParameterNames.h"
 #include "AM_View/manager/AM_ViewMan.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/modules/AM_AudioObject.h"
 
 #include <algorithm>
 
@@ -117,6 +118,12 @@ int AM_View_Interface::getNumModules() const {
 const ModuleInfo* AM_View_Interface::getModuleInfo(int moduleId) const {
     const AM_AudioMan* const engine = getAudioMan();
     return engine ? engine->getModuleInfo(moduleId) : nullptr;
+}
+
+bool AM_View_Interface::isModuleActive(int moduleId) const {
+    const AM_AudioMan* const engine = getAudioMan();
+    AM_AudioObject* const module = engine ? engine->getModuleByIndex(moduleId) : nullptr;
+    return module && module->isActiveSelf();
 }
 
 const ModuleInfo* AM_View_Interface::findModuleIndex(const char* name) const {

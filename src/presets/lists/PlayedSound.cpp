@@ -68,7 +68,8 @@ PlayedSound::Values PlayedSound::readValues(std::string_view preset) const {
             module = value;
         const ParamInfo* info =
             name.starts_with('#') ? nullptr : engine_.findParameterByName(module, name);
-        if (!info || !isHeard(*info, module))
+        // A MIDI program leaves the values of modules that are off as they were.
+        if (!info || !isHeard(*info, module) || !engine_.isModuleActive(info->moduleID))
             continue;
         int32_t record = -1;
         if (info->kind == ParamKind::complex)

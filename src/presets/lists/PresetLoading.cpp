@@ -228,10 +228,14 @@ bool PresetLoading::loadFirstFrom(std::int64_t index, bool forwards, const Path&
 
 void PresetLoading::reloadCurrentPreset() {
     if (const auto& restorePoint = list_.current().getRestorePoint())
-        changeWithUndo(viewMan_, [&] {
-            viewInterface().setModuleStateInfo(restorePoint->state, list_.getModuleName());
-            list_.current().showAsCurrent(restorePoint->preset);
-            list_.texts().renewPatchMeta();
-            return true;
-        });
+        bringBack(*restorePoint);
+}
+
+void PresetLoading::bringBack(const CurrentPreset::RestorePoint& sound) {
+    changeWithUndo(viewMan_, [&] {
+        viewInterface().setModuleStateInfo(sound.state, list_.getModuleName());
+        list_.current().showAsCurrent(sound.preset);
+        list_.texts().renewPatchMeta();
+        return true;
+    });
 }

@@ -1,6 +1,7 @@
 // Loads presets and tunings, and steps through them.
 #pragma once
 
+#include "presets/lists/CurrentPreset.h"
 #include "presets/lists/PresetListPart.h"
 
 // After a failure sound, name and undo history are as they were.
@@ -22,6 +23,7 @@ public:
     void selectPreviousPreset();
     // To the restore point.
     void reloadCurrentPreset();
+    void bringBack(const CurrentPreset::RestorePoint& sound);
 
     void setTuningParameter(uint32_t parameterId) { tuningParameter_ = parameterId; }
 

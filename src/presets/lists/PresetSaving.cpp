@@ -140,6 +140,19 @@ PresetFileFolder* PresetSaving::getOwnFolder() const {
     return folder && user && folder->isWithin(*user) && folder->exists() ? folder : nullptr;
 }
 
+void PresetSaving::noteSound() {
+    notedSound_ = {list_.current().getCurrentPreset(),
+                   viewInterface().getModuleStateInfo(list_.getModuleName())};
+    numLoads_ = viewInterface().countLoads();
+}
+
+void PresetSaving::bringBackSound() {
+    if (viewInterface().countLoads() == numLoads_)
+        return;
+    list_.loading().bringBack(notedSound_);
+    numLoads_ = viewInterface().countLoads();
+}
+
 std::string PresetSaving::proposeSaveName(std::string_view wanted) const {
     std::string name(!wanted.empty()                  ? wanted
                      : !list_.getFolderName().empty() ? list_.getFolderName()

@@ -1,6 +1,7 @@
 // Saves sounds and module presets, and converts presets by loading and saving them.
 #pragma once
 
+#include "presets/lists/CurrentPreset.h"
 #include "presets/lists/PresetListPart.h"
 
 #include <map>
@@ -23,6 +24,11 @@ public:
     bool saveModulePreset(std::string_view name);
     // Saves each again in the instance's format. The sound stays.
     void convertPresets(const Records& presets);
+
+    // While a dialog asks for its name, a MIDI program or the host may replace the whole sound. It
+    // is noted before, and brought back to be saved.
+    void noteSound();
+    void bringBackSound();
 
     // Counted up when such a file exists and "Generational Save" is on.
     std::string proposeSaveName(std::string_view name) const;
@@ -51,4 +57,6 @@ private:
     std::string makeNksPreset(const std::string& name);
 
     bool savesInPlace_ = false;
+    CurrentPreset::RestorePoint notedSound_;
+    std::uint32_t numLoads_ = 0;  // when it was noted
 };

@@ -96,6 +96,8 @@ std::optional<std::filesystem::path> ScriptedPrompter::choosePath(
 
 std::optional<AM_Dialog::Result> ScriptedPrompter::runDialog(AM_Dialog::Description description) {
     dialogs.push_back(std::move(description));
+    if (duringDialog)
+        duringDialog();
     std::optional<AM_Dialog::Result> answer = takeAnswer(dialogAnswers_);
     const auto typed = answer ? std::nullopt : takeAnswer(typedTexts_);
     AM_Dialog::Result result = answer.value_or(AM_Dialog::Result{});

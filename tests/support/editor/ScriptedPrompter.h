@@ -7,6 +7,7 @@
 #include "AM_View/dialogs/AM_Prompter.h"
 
 #include <deque>
+#include <functional>
 
 //     ScriptedPrompter user(viewMan.prompts().getModal());
 //     user.choose("Shape/Saw");   // before the click that opens the menu
@@ -29,6 +30,8 @@ public:
     void pick(std::filesystem::path item) { pathAnswers_.push_back(std::move(item)); }
     // Inputs that aren't named keep their texts: answerDialog("Save", {{"NameText", "Bass"}}).
     void answerDialog(std::string action, AM_Dialog::Values values = {});
+    // What goes on while a dialog is open.
+    std::function<void()> duringDialog;
     // Into a field in place, or into the input "Name" of a dialog, followed by Enter. The manager
     // takes a field's text on its next tick.
     void type(std::string text) { typedTexts_.push_back(std::move(text)); }

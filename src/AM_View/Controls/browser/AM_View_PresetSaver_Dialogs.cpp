@@ -67,10 +67,11 @@ void AM_View_PresetSaver::askUntilSaved(const std::string& dialog, const AM_Dial
 
 // A file of the host's own format has no room for texts.
 void AM_View_PresetSaver::openSavePatchDialog() {
-    const ModulePresetList* list = getList();
+    ModulePresetList* list = getList();
     if (!list || !list->library().isDatabaseReady())
         return;
     list->texts().updatePatchMeta();
+    list->saving().noteSound();
     if (viewInterface().getPresetFormat() == AM_PresetFormat::host)
         return askAndSave("AM_View_PresetSaver.saveNativePatch", {},
                           list->current().getCurrentName(), &AM_View_PresetSaver::savePatch);
@@ -90,6 +91,7 @@ void AM_View_PresetSaver::openSavePatchDialog() {
 bool AM_View_PresetSaver::savePatch(ModulePresetList& list, const std::string& name,
                                     const AM_Dialog::Result& result) {
     AM_View_Interface& engine = viewInterface();
+    list.saving().bringBackSound();
     list.texts().updatePatchMeta();
     std::vector<std::pair<const ParamInfo*, std::string>> textsBefore;
     for (const SaveDialogField& field : saveDialogFields) {

@@ -104,6 +104,8 @@ void Vantor_HostClock::pressKey(int note, int velocity, uint32_t offset) {
         restart_ = offset;
     }
     keys_.onKeyDown(note, velocity);
+    if (keys_.isKeyDown(note))
+        strikes_[note] = ++numStrikes_;
     if (std::exchange(isBlocked_, false) && !wasPlaying_ && !isGateMode()) {
         AM_STD::trace("Host clock: Starting preview play with host stopped");
         restart_ = offset;
@@ -166,7 +168,7 @@ void Vantor_HostClock::followTransport(const globalData& globals, uint32_t lastS
                       globals.currentQuarter);
         if (!isGated)
             send(AMET_ClockReset, 0);
-        strikeWaitingKeys();
+        strikeWaitingKeys(lastSample);
     }
 
     if (isPlaying && !isGated) {
@@ -198,14 +200,20 @@ void Vantor_HostClock::stopWithSong(uint32_t lastSample) {
     send(AMET_AllNotesOff, lastSample);
 }
 
-void Vantor_HostClock::strikeWaitingKeys() {
-    for (int key = waitingKeys_.getLowestKey(); key != AM_Keyboard::none;
-         key = waitingKeys_.getNextKeyAbove(key)) {
-        const int velocity = waitingKeys_.getVelocityForKey(key);
-        pressKey(key, velocity, 0);
-        passValues(AMET_Note, 0, static_cast<float>(key), static_cast<float>(velocity), 0);
+// In the order in which they were played. Of notes at the same time, the lowest would go first.
+void Vantor_HostClock::strikeWaitingKeys(uint32_t lastSample) {
+    for (uint32_t offset = 0; waitingKeys_.getNumKeysDown() != 0; ++offset) {
+        int oldest = waitingKeys_.getLowestKey();
+        for (int key = oldest; key != AM_Keyboard::none; key = waitingKeys_.getNextKeyAbove(key)) {
+            if (strikes_[key] < strikes_[oldest])
+                oldest = key;
+        }
+        const int velocity = waitingKeys_.getVelocityForKey(oldest);
+        const uint32_t time = std::min(offset, lastSample);
+        waitingKeys_.onKeyRelease(oldest);
+        pressKey(oldest, velocity, time);
+        passValues(AMET_Note, 0, static_cast<float>(oldest), static_cast<float>(velocity), time);
     }
-    waitingKeys_.clear();
 }
 
 // A tempo that changes shows in the song's position, and only with the host's next block: many

@@ -7,6 +7,7 @@
 #include "ObjectLibrary/MidiModules/keys/AM_Keyboard.h"
 #include "ObjectLibrary/MidiModules/keys/GatePublisher.h"
 
+#include <array>
 #include <optional>
 
 // Sends a rising edge on every tick of a musical grid, and a falling one half-way to the next, down
@@ -48,7 +49,7 @@ private:
     void setRate(int32_t rate, uint32_t offset);
     void followTransport(const globalData& globals, uint32_t lastSample);
     void stopWithSong(uint32_t lastSample);
-    void strikeWaitingKeys();
+    void strikeWaitingKeys(uint32_t lastSample);
     bool isJump(double quarters) const;
     void followSong(const globalData& globals, bool restarts);
     double findAnchor(const globalData& globals, bool restarts) const;
@@ -64,6 +65,9 @@ private:
     int32_t previousBlock_ = 0;  // samples of the host's block that the last chunk belonged to
     AM_Keyboard keys_;
     AM_Keyboard waitingKeys_;  // held since before the song stopped
+    // The number of each key's latest strike tells their order.
+    std::array<uint64_t, AM_Keyboard::numNotes> strikes_{};
+    uint64_t numStrikes_ = 0;
     ClockMeter meter_;
 
     bool isBlocked_ = true;

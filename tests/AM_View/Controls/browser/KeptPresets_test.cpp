@@ -444,6 +444,17 @@ TEST_P(KeptFactorySounds, AreKnownByTheirSound) {
     }
 }
 
+// They leave the knobs of effects that are off as they were.
+TEST_P(KeptFactorySounds, AreKnownAsMidiPrograms) {
+    EditorRig rig(EditorRig::shippedSkin, {.edition = GetParam(), .factoryPresets = true});
+    const CurrentPreset& current = ModulePresetList::find(rig.viewMan())->current();
+    for (int program = 0; rig.player().engine.setMidiProgram(program); ++program) {
+        rig.render();
+        rig.tick(2);
+        EXPECT_TRUE(current.getCurrentFile()) << current.getCurrentName();
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Editions, KeptFactorySounds,
                          testing::Values(Edition::vantor1, Edition::vantor5, Edition::vantor1M));
 

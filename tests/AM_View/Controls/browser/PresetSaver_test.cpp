@@ -60,6 +60,27 @@ TEST_F(Saver, WhatWasEnteredStaysInTheDialogUntilItIsSaved) {
     EXPECT_EQ(rig.getText("PCore:MetaH"), "Hold");
 }
 
+// A player's keyboard, or the song, chooses another one while the name is typed.
+TEST_F(Saver, SavesTheSoundForWhichItHasAsked) {
+    open();
+    ASSERT_TRUE(load("Local/Bass/Deep.qpf"));
+    setSound(66);
+    rig.user().duringDialog = [&] {
+        ASSERT_TRUE(rig.player().engine.loadPreset(path("Local/Bass/Wire.qpf")));
+        rig.tick(2);
+    };
+    for (const char* const name : {"a/b", "New"})  // only the second can be saved
+        rig.user().answerDialog("Save", {{"NameText", name}});
+    rig.click("Save");
+    rig.tick();
+    EXPECT_EQ(list().current().getCurrentName(), "New");
+    EXPECT_EQ(sound(), 66);
+    setSound(5);
+    ASSERT_TRUE(load("User/New.qpf"));
+    EXPECT_EQ(sound(), 66);
+    EXPECT_EQ(rig.getText("PCore:MetaD"), "low");
+}
+
 TEST_F(Saver, AFailedSaveKeepsTheTextsOfBefore) {
     open();
     rig.dropFiles("Save", {path("Local/Bass/Deep.qpf")});

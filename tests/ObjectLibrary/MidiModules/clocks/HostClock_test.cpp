@@ -289,6 +289,27 @@ TEST(HostClock, strikesHeldKeysAnewWhenTheSongStartsAgain) {
     }
 }
 
+// The one played last sounds, and transposes the pattern.
+TEST(HostClock, strikesHeldKeysInTheOrderInWhichTheyWerePlayed) {
+    Host host;
+    host.clock->setPatternsRun(true);
+    for (const int key : {64, 57, 60})
+        host.press(key);
+    host.render(480);
+    host.isPlaying = false;
+    host.render(480);
+    host.isPlaying = true;
+    host.counter->events.clear();
+    host.render(480);
+    std::vector<float> keys;
+    for (const SampleCounter::Event& event : host.counter->events) {
+        if (event.type == AMET_Note)
+            keys.push_back(event.field1);
+    }
+    EXPECT_THAT(keys, ElementsAre(64, 57, 60));
+    EXPECT_THAT(host.getIntervals(AMET_Note), Each(testing::Gt(0)));
+}
+
 TEST(HostClock, startsWithTheFirstKeyInGateMode) {
     Host host;
     host.clock->setGateMode(true);
