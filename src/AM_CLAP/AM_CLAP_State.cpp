@@ -7,7 +7,7 @@
 
 bool AM_CLAP_State::save(AM_AudioMan& engine, const Clap::OutputStream& stream) {
     const AM_AudioMan::MainThreadScope scope(engine);  // a program may write its own state over it
-    return write(stream, HostState::write(engine));
+    return write(stream, HostState::addProgram(HostState::write(engine), engine.getHeardProgram()));
 }
 
 bool AM_CLAP_State::load(AM_AudioMan& engine, const Clap::InputStream& stream, bool isOfProject) {
@@ -21,7 +21,11 @@ bool AM_CLAP_State::load(AM_AudioMan& engine, const Clap::InputStream& stream, b
             break;
         block += *piece;
     }
-    return HostState::read(engine, block, isOfProject);
+    if (!HostState::read(engine, block, isOfProject))
+        return false;
+    if (isOfProject)
+        engine.restoreHeardProgram(HostState::findProgram(block));
+    return true;
 }
 
 std::optional<std::string_view> AM_CLAP_State::read(const Clap::InputStream& stream,

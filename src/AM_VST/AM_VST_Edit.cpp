@@ -57,10 +57,13 @@ void AM_VST_Edit::handleNotification(AM_HostNotification code, int32_t value) {
 }
 
 // Qtractor offers to save a project only once a parameter has been reported, with whatever value.
+// Its "Undo" then brings the former sound's value back into the new one. Of the last parameter
+// nobody hears it: sounds hardly differ there.
 void AM_VST_Edit::updateHostDisplay(bool isOwnChange) {
     view_.report(Vst2::UpdateDisplay);
+    const int32_t last = effect_.numParameters - 1;
     if (isOwnChange && isQtractor())
-        view_.reportWhenIdle(Vst2::Automate, 0, effect_.getParameter(&effect_, 0));
+        view_.reportWhenIdle(Vst2::Automate, last, effect_.getParameter(&effect_, last));
 }
 
 // Hosts say no with -1, and with 0 that they don't know the question.

@@ -82,7 +82,9 @@ std::string AM_VST_base::getProgramName() const {
 }
 
 std::string_view AM_VST_base::getChunk(bool isProgram) {
-    chunk_ = isProgram ? engine_.getStateInfo() : HostState::write(engine_);
+    chunk_ = isProgram
+                 ? engine_.getStateInfo()
+                 : HostState::addProgram(HostState::write(engine_), engine_.getHeardProgram());
     return chunk_;
 }
 
@@ -96,8 +98,10 @@ bool AM_VST_base::setChunk(std::string_view chunk) {
         numBlocks_ <= 1 && HostState::isProjectLoad(engine_, sinceStart, startTime);
     if (!HostState::read(engine_, chunk, isOfProject))
         return false;
-    if (isOfProject)
+    if (isOfProject) {
         numBlocksBeforeProject_ = numBlocks_.load();
+        engine_.restoreHeardProgram(HostState::findProgram(std::string(chunk)));
+    }
     engine_.sendMessage(0, AM_Message_ChunkLoaded{static_cast<uint32_t>(sinceStart / 1s)});
     return true;
 }

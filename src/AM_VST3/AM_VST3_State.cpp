@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
-#include <cstdio>
 #include <optional>
 #include <pluginterfaces/vst/ivstattributes.h>
 
@@ -93,29 +92,6 @@ Origin findOrigin(IBStream& stream) {
     return {};
 }
 
-// The line of the MIDI program follows the one of the preset's name.
-constexpr std::string_view programMark = "#prg=";
-
-std::string addProgram(std::string state, int32 program) {
-    if (program != AM_VST3_Values::noProgram)
-        state.insert(state.find('\n') + 1,
-                     std::string(programMark) + std::to_string(program) + '\n');
-    return state;
-}
-
-// Older projects only have the name that a program brings along, "0:5 Bell Jar" for number 5.
-int32 findProgram(const std::string& state) {
-    constexpr int32 perBank = AM_VST3_Values::programsPerBank;
-    int32 bank = 0;
-    int32 program = AM_VST3_Values::noProgram;
-    if (const size_t line = state.find('\n') + 1;
-        state.compare(line, programMark.size(), programMark) == 0)
-        std::sscanf(state.c_str() + line + programMark.size(), "%5d", &program);
-    else if (std::sscanf(state.c_str(), "#pgm=%3d:%3d ", &bank, &program) == 2)
-        program += bank * perBank;
-    return program >= 0 && program < perBank * perBank ? program : AM_VST3_Values::noProgram;
-}
-
 }  // namespace
 
 tresult PLUGIN_API AM_VST3_Processor::getState(IBStream* stream) {
@@ -123,7 +99,7 @@ tresult PLUGIN_API AM_VST3_Processor::getState(IBStream* stream) {
         if (!stream)
             return kInvalidArgument;
         const std::string& state = HostState::write(instance.engine);
-        return AM_VST3_writeAll(*stream, addProgram(state, instance.values.getProgram()))
+        return AM_VST3_writeAll(*stream, HostState::addProgram(state, instance.values.getProgram()))
                    ? kResultOk
                    : kInternalError;
     });
@@ -156,7 +132,7 @@ tresult PLUGIN_API AM_VST3_Processor::setState(IBStream* stream) {
             origin.isProject || HostState::isProjectLoad(instance.engine, sinceStart, startTime);
         if (!HostState::read(instance.engine, state, isProject))
             return kInvalidArgument;
-        if (const int32 program = findProgram(state);
+        if (const int32 program = HostState::findProgram(state);
             isProject || program != AM_VST3_Values::noProgram)
             instance.values.restoreProgram(program);
         instance.values.stateLoaded();

@@ -168,7 +168,8 @@ void AM_VST3_Values::setProgram(double value) {
 
 // A host that was told no program repeats the first.
 void AM_VST3_Values::hearProgram(uint8_t number) {
-    const bool mayBeRepeated = repeatTime_.exchange(longestRepeat) > 0;
+    const bool mayBeRepeated =
+        repeatTime_.exchange(longestRepeat) > 0 || engine_.isProgramRepeated();
     if (!mayBeRepeated || bank_ * programsPerBank + number != std::max(getProgram(), 0))
         chooseProgram(number);
 }

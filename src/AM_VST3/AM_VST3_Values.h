@@ -4,6 +4,7 @@
 #include "AM_VST3/AM_VST3_ParameterIds.h"
 #include "AudioModulesFrame/basics/AM_ChangeMap.h"
 #include "AudioModulesFrame/basics/AM_ParamIndex.h"
+#include "AudioModulesFrame/description/AM_PluginDefinition.h"
 
 #include <algorithm>
 #include <array>
@@ -41,8 +42,8 @@ public:
 
     // The MIDI program, counted through all banks; any thread. It is saved with a project, since
     // hosts tell it again after loading, and the sound must stay as the player has made it.
-    static constexpr int32_t noProgram = -1;
-    static constexpr int32_t programsPerBank = 128;
+    static constexpr int32_t noProgram = AM_MidiProgram::none;
+    static constexpr int32_t programsPerBank = AM_MidiProgram::perBank;
     // With a block. The program that was chosen last brings its sound back, unless it has only just
     // been told or loaded: then the host repeats it.
     void hearProgram(uint8_t number);

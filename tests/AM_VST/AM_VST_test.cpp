@@ -13,6 +13,7 @@
 #include <mutex>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 namespace AM_VST_test {
@@ -228,6 +229,36 @@ TEST(Vst2, AProjectKeepsItsSoundWhenTheHostRepeatsTheProgram) {
     EXPECT_FALSE(isProgramHeard(true, 0, 10 * sampleRate));
     EXPECT_TRUE(isProgramHeard(true, 1, 10 * sampleRate));
     EXPECT_TRUE(isProgramHeard(false, 1));
+}
+
+// Qtractor repeats a track's program when the track is renamed, and when a project that was opened
+// is exported. It replaces neither the player's edits nor a sound that was chosen since.
+TEST(Vst2, AHostThatRepeatsTheProgramLeavesTheSoundAlone) {
+    const std::string library = installInTestFolder(VANTOR_VST "Vantor-1.so");
+    const char* const hostName = std::exchange(Vst2Instance::hostName, "Qtractor");
+    const auto hearProgram = [](Vst2Instance& instance, uint8_t program) {
+        instance.midi(0, 0xC0, program, 0);
+        for (int i = 0; i < 4; ++i)
+            instance.process(64);
+        return instance.saveState();
+    };
+    char name[] = "My own";
+    std::string project;
+    {
+        Vst2Instance instance(library);
+        instance.activate(sampleRate, 64);
+        EXPECT_THAT(hearProgram(instance, 1), StartsWith("#pgm=0:1 "));
+        instance.call(Vst2::SetProgramName, 0, 0, name);
+        project = hearProgram(instance, 1);
+        EXPECT_THAT(project, StartsWith("#pgm=My own\n"));
+    }
+    Vst2Instance reopened(library);
+    EXPECT_TRUE(reopened.loadState(project));
+    reopened.activate(sampleRate, 64);
+    reopened.process(64);
+    EXPECT_EQ(hearProgram(reopened, 1), project);
+    EXPECT_THAT(hearProgram(reopened, 2), StartsWith("#pgm=0:2 "));
+    Vst2Instance::hostName = hostName;
 }
 
 // Keyboards with lights learn which keys are down.

@@ -17,7 +17,8 @@ namespace {
 // New instances start with the same sound in this host.
 class Host : public Vst::HostApplication {
     tresult PLUGIN_API getName(Vst::String128 name) override {
-        std::ranges::copy(std::u16string_view(u"Vantor Test\0", 12), name);
+        const std::u16string_view own = Vst3Instance::hostName;
+        *std::ranges::copy(own, name).out = u'\0';
         return kResultOk;
     }
 };

@@ -38,6 +38,9 @@ class Vst3HostLists;
 // audio thread; or a second one sends events and calls `process`, and the first does all else.
 class Vst3Instance {
 public:
+    // What the host calls itself to the instances that it makes from now on.
+    static inline const char16_t* hostName = u"Vantor Test";
+
     // The class whose name and category match.
     Vst3Instance(const Vst3Library& library, std::string_view name);
     ~Vst3Instance();

@@ -48,7 +48,7 @@ intptr_t Vst2Instance::answer(Vst2::Effect* effect, int32_t opcode, int32_t inde
         case Vst2::HostVersion:
             return Vst2::currentVersion;
         case Vst2::GetHostProduct:
-            std::strcpy(static_cast<char*>(data), "Vantor Test");
+            std::strcpy(static_cast<char*>(data), hostName);
             return 1;
         case Vst2::GetProcessLevel:
             return Vst2::Offline;

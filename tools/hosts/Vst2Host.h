@@ -14,6 +14,9 @@
 // main thread and its audio thread; or a second one sends events and calls `process`.
 class Vst2Instance {
 public:
+    // What the host calls itself to the instances that it makes from now on.
+    static inline const char* hostName = "Vantor Test";
+
     // Throws std::runtime_error with the reason when the library can't be used.
     explicit Vst2Instance(const std::string& path);
     ~Vst2Instance();

@@ -90,6 +90,10 @@ struct ProcessDescription {
 
 // One preset that a MIDI program change selects.
 struct AM_MidiProgram {
+    // Where programs are counted through all banks.
+    static constexpr int32_t perBank = 128;
+    static constexpr int32_t none = -1;
+
     std::string name;  // "bank:program file name", at most 63 characters
     int32_t bank = 0;
     int32_t program = 0;

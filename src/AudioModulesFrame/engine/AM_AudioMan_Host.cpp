@@ -1,4 +1,5 @@
 // The host and the main thread: who the host is, what it is told, and the tick every 50 ms.
+#include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
@@ -111,6 +112,9 @@ void AM_AudioMan::setHostName(std::string_view name) {
         latencyReports_ = afterLoad | afterFirstBlock;
     }
     isBitwig_ = name == "Bitwig Studio";
+    // Whenever a track is renamed, moved or exported. Its name differs from format to format.
+    constexpr std::string_view qtractor = "qtractor";
+    isProgramRepeated_ = AM_STD::equalsIgnoringCase(name.substr(0, qtractor.size()), qtractor);
 }
 
 void AM_AudioMan::setPluginApi(std::string_view name) {

@@ -54,7 +54,7 @@ int32_t AM_AudioMan::processMidiBytes(const uint8_t* bytes, size_t length, int32
             handleMidiLearn(channel, first, second, timestamp);
             return used;
         case programChange:
-            setMidiProgram(first);
+            hearMidiProgram(first);
             return used;
         case channelPressure:
             send(AMET_Pressure, -1.0f, static_cast<float>(first) / 127.0f);

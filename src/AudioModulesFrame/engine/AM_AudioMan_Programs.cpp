@@ -161,6 +161,14 @@ bool AM_AudioMan::setMidiProgram(int32_t program, char* name, size_t capacity) {
     return true;
 }
 
+void AM_AudioMan::hearMidiProgram(int32_t program) {
+    const int32_t number = controllerInput_.getBank() * AM_MidiProgram::perBank + program;
+    if (isProgramRepeated_ && number == heardProgram_)
+        return;
+    if (setMidiProgram(program) && isProgramRepeated_)
+        heardProgram_ = number;
+}
+
 std::string AM_AudioMan::getMidiProgramName(int32_t program) const {
     const AM_MidiProgram* const found =
         findProgram(programs_.get(), controllerInput_.getBank(), program);

@@ -226,6 +226,16 @@ public:
     bool setMidiProgram(int32_t program, char* name = nullptr, size_t capacity = 0);
     // Of the current bank; empty when there is none. Main thread.
     std::string getMidiProgramName(int32_t program) const;
+    // The same for a program change that the host hands on. From a host that repeats a track's
+    // program, only another one than the last changes the sound.
+    void hearMidiProgram(int32_t program);
+    bool isProgramRepeated() const { return isProgramRepeated_; }
+    // What such a host has told last, counted through all banks. It is saved with the project.
+    int32_t getHeardProgram() const { return heardProgram_; }
+    void restoreHeardProgram(int32_t program) {
+        if (isProgramRepeated_)
+            heardProgram_ = program;
+    }
 
     // ---- parameters --------------------------------------------------------------------------
 
@@ -669,4 +679,6 @@ private:
     };
     static constexpr ProgramChoice noProgram{0, -1};
     std::atomic<ProgramChoice> chosenProgram_{noProgram};  // until its sound is there
+    std::atomic<int32_t> heardProgram_{AM_MidiProgram::none};
+    bool isProgramRepeated_ = false;
 };

@@ -8,10 +8,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdio>
 
 namespace {
 
 constexpr std::string_view headerMark = "#pgm=";
+constexpr std::string_view programMark = "#prg=";
 
 // The preset text begins with the first of these, and a user may have written anything behind it.
 constexpr std::array<std::string_view, 3> textMarks{"/*@Meta", "/*@meta", "#AM="};
@@ -88,6 +90,27 @@ bool HostState::read(AM_AudioMan& engine, std::string_view block, bool isOfProje
     if (!content.programName.empty())
         engine.getParaMan()->setCoreText(CoreParameter::presetFile, content.programName);
     return true;
+}
+
+// The line of the MIDI program follows the one of the preset's name.
+std::string HostState::addProgram(std::string block, int32_t program) {
+    if (program != AM_MidiProgram::none)
+        block.insert(block.find('\n') + 1,
+                     std::string(programMark) + std::to_string(program) + '\n');
+    return block;
+}
+
+// Older projects only have the name that a program brings along, "0:5 Bell Jar" for number 5.
+int32_t HostState::findProgram(const std::string& block) {
+    constexpr int32_t perBank = AM_MidiProgram::perBank;
+    int32_t bank = 0;
+    int32_t program = AM_MidiProgram::none;
+    if (const size_t line = block.find('\n') + 1;
+        block.compare(line, programMark.size(), programMark) == 0)
+        std::sscanf(block.c_str() + line + programMark.size(), "%5d", &program);
+    else if (std::sscanf(block.c_str(), "#pgm=%3d:%3d ", &bank, &program) == 2)
+        program += bank * perBank;
+    return program >= 0 && program < perBank * perBank ? program : AM_MidiProgram::none;
 }
 
 bool HostState::isProjectLoad(const AM_AudioMan& engine, std::chrono::nanoseconds sinceStart,

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <chrono>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -22,6 +23,11 @@ const std::string& write(AM_AudioMan& engine);
 // presets leave alone too: locked parameters and the instance's own settings. False for bytes that
 // are no state and for a file that is cut short; the instance then stays as it is.
 [[nodiscard]] bool read(AM_AudioMan& engine, std::string_view block, bool isOfProject);
+
+// For formats that keep the MIDI program which the host has told last, counted through all banks: a
+// block with a line for it, and what a block says.
+std::string addProgram(std::string block, int32_t program);
+int32_t findProgram(const std::string& block);
 
 // Hosts don't say why they load a state. Soon after the start they open a project.
 bool isProjectLoad(const AM_AudioMan& engine, std::chrono::nanoseconds sinceStart,

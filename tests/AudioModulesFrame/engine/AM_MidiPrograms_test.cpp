@@ -121,6 +121,42 @@ TEST_F(MidiPrograms, aProgramThatWaitsForTheTickKeepsItsTurnWithStates) {
     EXPECT_FLOAT_EQ(instance.get("Level"), 0.9f);
 }
 
+// Qtractor tells a track's program again whenever the track is renamed, and when a project that was
+// opened is exported. What the player has made of the sound since must stay.
+TEST_F(MidiPrograms, aHostThatRepeatsThemLeavesTheEditsAlone) {
+    writeText(folder / "a.qpf", makePreset(0.1f));
+    writeText(folder / "b.qpf", makePreset(0.2f));
+    const auto hearThenEdit = [](EditionInstance& instance, uint8_t program) {
+        const uint8_t change[] = {0xC0, program};
+        instance.processMidiBytes(change, sizeof(change), 0);
+        instance.renderWatchdog();
+        const float level = instance.get("Level");
+        instance.set("Level", 0.7f);
+        return level;
+    };
+    EditionInstance other(edition);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_FLOAT_EQ(hearThenEdit(other, 1), 0.2f);
+    EXPECT_EQ(other.getHeardProgram(), AM_MidiProgram::none);
+
+    EditionInstance instance(edition);
+    instance.setHostName("Qtractor");
+    EXPECT_FLOAT_EQ(hearThenEdit(instance, 1), 0.2f);
+    EXPECT_FLOAT_EQ(hearThenEdit(instance, 1), 0.7f);
+    EXPECT_FLOAT_EQ(hearThenEdit(instance, 0), 0.1f);
+    EXPECT_FLOAT_EQ(hearThenEdit(instance, 1), 0.2f);
+
+    instance.setPresetName("Mine");
+    const std::string project =
+        HostState::addProgram(HostState::write(instance), instance.getHeardProgram());
+    EditionInstance reopened(edition);
+    reopened.setHostName("Qtractor");
+    ASSERT_TRUE(HostState::read(reopened, project, true));
+    reopened.restoreHeardProgram(HostState::findProgram(project));
+    EXPECT_FLOAT_EQ(hearThenEdit(reopened, 1), 0.7f);
+    EXPECT_FLOAT_EQ(hearThenEdit(reopened, 0), 0.1f);
+}
+
 TEST_F(MidiPrograms, presetFilesAreCheckedBeforeTheyAreLoaded) {
     const std::string state = makePreset(0.25f);
     const std::string program = makeProgramFile(state);
