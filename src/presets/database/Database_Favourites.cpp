@@ -111,12 +111,14 @@ bool Database::clearFavouriteSets(const std::optional<std::vector<std::int32_t>>
     return change([&] {
         AM_Sqlite::Statement marks(connection_, "DELETE FROM main.tagMap WHERE tagID=?;");
         AM_Sqlite::Statement dumped(connection_, "DELETE FROM main.favDump WHERE tagID=?;");
+        AM_Sqlite::Statement deleted(connection_, "DELETE FROM main.deletedMarks WHERE tagID=?;");
         for (const std::int32_t set :
              sets.value_or(chosenSets({}, junkMark + 1, tagDescription_.countMarks()))) {
             if (!isMark(set))
                 continue;
             marks.run(set);
             dumped.run(set);
+            deleted.run(set);
         }
     });
 }

@@ -2,6 +2,7 @@
 #include "presets/database/Attempt.h"
 #include "presets/database/Database.h"
 #include "presets/database/FolderWalk.h"
+#include "presets/database/KeptMarks.h"
 
 namespace AM_Presets {
 
@@ -68,6 +69,7 @@ bool Database::removeFolder(const DbPath& folder) {
     if (!namesOneFolder(folder))
         return false;
     const bool isRemoved = change([&] {
+        noteDeletedMarks(connection_, buildPathCondition(folder, "path"));
         connection_.execute(
             fmt::format("DELETE FROM main.tagMap WHERE presetID IN (SELECT presetID FROM "
                         "main.presets WHERE {0});"

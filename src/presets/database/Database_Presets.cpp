@@ -2,6 +2,7 @@
 #include "presets/database/Attempt.h"
 #include "presets/database/Database.h"
 #include "presets/database/FolderWalk.h"
+#include "presets/database/KeptMarks.h"
 #include "presets/database/PresetReader.h"
 
 namespace AM_Presets {
@@ -51,6 +52,7 @@ PresetID replacePreset(const AM_Sqlite::Connection& connection, const PresetReco
         deletePresetRows(connection, *known, false);
     deletePresetRows(connection, id, true);
     PresetWriter(connection).insertPreset(id, record);
+    restoreDeletedMarks(connection, fmt::format("presetID = {}", id));
     return id;
 }
 
@@ -125,7 +127,11 @@ void Database::rereadIfChanged(PresetID preset) {
 }
 
 bool Database::deletePreset(PresetID preset, bool keepMarks) {
-    return change([&] { deletePresetRows(connection_, preset, keepMarks); });
+    return change([&] {
+        if (!keepMarks)
+            noteDeletedMarks(connection_, fmt::format("presetID = {}", preset));
+        deletePresetRows(connection_, preset, keepMarks);
+    });
 }
 
 bool Database::renamePreset(PresetID preset, std::string_view name) {

@@ -102,6 +102,8 @@ void followMovedPresets(const AM_Sqlite::Connection& connection) {
     connection.execute(
         "UPDATE main.favDump AS d SET name = m.name, path = m.path FROM temp.moves AS m "
         "WHERE d.name = m.oldName AND d.path = m.oldPath AND d.format = m.format;"
+        "INSERT OR REPLACE INTO main.deletedMarks SELECT name, path, format, sound, tagID "
+        "FROM main.favDump JOIN temp.gone USING (name, path, format);"
         "DROP TABLE temp.gone; DROP TABLE temp.come; DROP TABLE temp.moves;");
 }
 
@@ -123,10 +125,30 @@ void forgetMarksOfDeletedPresets(const AM_Sqlite::Connection& connection) {
                     isDumpedPreset));
 }
 
+void noteDeletedMarks(const AM_Sqlite::Connection& connection, std::string_view condition) {
+    connection.execute(
+        fmt::format("INSERT OR REPLACE INTO main.deletedMarks SELECT {}, tagID "
+                    "FROM main.presets JOIN main.tagMap USING (presetID) WHERE tagID < {} AND {};",
+                    placeAndSound, firstDescriptionTag, condition));
+}
+
+void restoreDeletedMarks(const AM_Sqlite::Connection& connection, std::string_view condition) {
+    connection.execute(fmt::format(
+        "INSERT INTO main.tagMap(presetID, tagID) SELECT p.presetID, d.tagID "
+        "FROM (SELECT presetID, {0} FROM main.presets WHERE {1}) AS p "
+        "JOIN main.deletedMarks AS d USING (name, path, format, sound) WHERE NOT EXISTS "
+        "(SELECT 1 FROM main.tagMap m WHERE m.presetID = p.presetID AND m.tagID < {2});"
+        "DELETE FROM main.deletedMarks WHERE (name, path, format) IN "
+        "(SELECT name, path, format FROM main.presets WHERE {1});",
+        placeAndSound, condition, firstDescriptionTag));
+}
+
 void dropDumpedMark(const AM_Sqlite::Connection& connection, PresetID preset) {
     connection.execute(
         fmt::format("DELETE FROM main.favDump AS d WHERE EXISTS "
-                    "(SELECT 1 FROM main.presets p WHERE p.presetID = {} AND {});",
+                    "(SELECT 1 FROM main.presets p WHERE p.presetID = {0} AND {1});"
+                    "DELETE FROM main.deletedMarks WHERE (name, path, format) IN "
+                    "(SELECT name, path, format FROM main.presets WHERE presetID = {0});",
                     preset, isDumpedPreset));
 }
 

@@ -18,7 +18,8 @@ void notePlaces(const AM_Sqlite::Connection& connection);
 
 // Leads the dumped marks to presets that other programs have moved or renamed since notePlaces.
 // That is so where just one has gone and just one has come with the same name or in the same
-// folder, both with the same texts and written in the same second.
+// folder, both with the same texts and written in the same second. The marks of others that have
+// gone are noted like those of deleted presets.
 void followMovedPresets(const AM_Sqlite::Connection& connection);
 
 // Hands the dumped marks back. Those whose preset is missing stay in the dump, as do those beyond
@@ -28,6 +29,14 @@ void restoreFavourites(const AM_Sqlite::Connection& connection, std::int32_t mar
 // Forgets the dumped marks whose preset is missing although its folder is there: it was deleted,
 // and the next one of that name is another. The folder cache must be true.
 void forgetMarksOfDeletedPresets(const AM_Sqlite::Connection& connection);
+
+// Notes the marks of presets that are about to be deleted: they may come back from the trash. The
+// condition is one on the table presets.
+void noteDeletedMarks(const AM_Sqlite::Connection& connection, std::string_view condition);
+
+// Hands them back to those presets among the given ones that lie where they were, with the same
+// texts and written in the same second. Where another preset lies by now, the mark is forgotten.
+void restoreDeletedMarks(const AM_Sqlite::Connection& connection, std::string_view condition);
 
 // Takes from the dump the mark that would go to this preset.
 void dropDumpedMark(const AM_Sqlite::Connection& connection, PresetID preset);

@@ -100,7 +100,8 @@ InstallPlan::Action chooseFileAction(Reader& reader, const Entry& entry, const p
     const auto found = checksumOf(destination);
     if (isSameSize && found && found == wanted)
         return InstallPlan::Action::none;
-    if (isOurs || (found && last.hasBrought(entry.name, *found)))
+    // The time alone tells nothing: an update may have left the customer's tags in the file.
+    if ((isOurs && last.checksums.empty()) || (found && last.hasBrought(entry.name, *found)))
         return InstallPlan::Action::replace;
     // The user's own version gives way only to something new.
     return last.claims(entry.name) && !isUnchanged ? InstallPlan::Action::backUpAndReplace

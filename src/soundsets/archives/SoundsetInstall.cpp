@@ -6,7 +6,9 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_TraceFormat.h"
 #include "presets/database/Database.h"
+#include "presets/lists/PresetFiles.h"
 #include "soundsets/archives/InstallPlan.h"
+#include "soundsets/archives/KeptTexts.h"
 #include "soundsets/archives/SoundsetCompatibility.h"
 
 #include <fmt/chrono.h>
@@ -112,7 +114,7 @@ private:
         std::filesystem::remove(staged, error);  // of an install that was cut short
         if (!extract(entry, staged))
             return false;
-        if (entry.action == Action::replace || backUp(entry)) {
+        if (entry.action == Action::replace || (keepTextsOf(entry, staged) && backUp(entry))) {
             std::filesystem::rename(staged, entry.destination, error);
             if (!error)
                 return true;
@@ -120,6 +122,13 @@ private:
         }
         std::filesystem::remove(staged, error);
         return false;
+    }
+
+    // The database knows the tags.
+    bool keepTextsOf(const InstallPlan::Entry& entry, const path& staged) {
+        return !context_.database || !PresetFiles::isNativePresetFile(entry.destination) ||
+               keepTexts(entry.destination, staged, context_.database->tagDescription()) ||
+               fail("Could not keep the tags of '{}'; it was left as it is.", entry.destination);
     }
 
     bool backUp(const InstallPlan::Entry& entry) {

@@ -50,11 +50,53 @@ TEST_F(Marks, OfADeletedPresetDoNotFallOnTheNextOneOfItsName) {
     database.reset();
     const std::filesystem::path deleted = library.folder / "User/Bass/B.qpf";
     const std::string text = readText(deleted);
+    const auto written = last_write_time(deleted);
     remove(deleted);
     reopen(true);
     writeText(deleted, text);
+    last_write_time(deleted, written + std::chrono::seconds(1));
     reopen(true);
-    EXPECT_EQ(rows(), (Texts{"/Local/A.qpf=0", "/User/Bass/B.fxp=8", "/User/Bass/B.qpf"}));
+    const Texts others = {"/Local/A.qpf=0", "/User/Bass/B.fxp=8", "/User/Bass/B.qpf"};
+    EXPECT_EQ(rows(), others);
+
+    database->setTagInGroup(idOf("User/Bass/B.qpf"), 2);
+    database->deletePreset(idOf("User/Bass/B.qpf"));
+    last_write_time(deleted, written);
+    database->addPresetFile(deleted);
+    EXPECT_EQ(rows(), others);
+    last_write_time(deleted, written + std::chrono::seconds(1));
+    rescan();
+    EXPECT_EQ(rows(), others) << "the next one has taken the place";
+}
+
+TEST_F(Marks, ComeBackWithAPresetOutOfTheTrash) {
+    markAll();
+    const std::filesystem::path preset = library.folder / "User/Bass/B.qpf",
+                                folder = preset.parent_path(), trash = testFolder() / "Trash";
+    rename(preset, trash);
+    database->onFileRemoved(preset, AM_FilesystemObserver::ItemKind::file);
+    EXPECT_EQ(rows().size(), 2u);
+    rescan();
+    rename(trash, preset);
+    database->onFileCreated(preset, AM_FilesystemObserver::ItemKind::file);
+    EXPECT_EQ(rows(), marked) << "while an editor is open";
+
+    rename(preset, trash);
+    reopen(true);
+    rename(trash, preset);
+    reopen(true);
+    EXPECT_EQ(rows(), marked) << "while none is";
+
+    rename(folder, trash);
+    database->removeFolder(DbPath("User").join("Bass"));
+    rename(trash, folder);
+    rescan({.onlyNewFiles = true});
+    EXPECT_EQ(rows(), marked) << "with its folder";
+
+    database->deletePreset(idOf("User/Bass/B.qpf"));
+    database->clearFavouriteSets({});
+    database->addPresetFile(preset);
+    EXPECT_FALSE(database->getTagsInRange(idOf("User/Bass/B.qpf")));
 }
 
 TEST_F(Marks, FollowPresetsThatOtherProgramsMoveAndRename) {

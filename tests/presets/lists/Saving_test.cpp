@@ -367,8 +367,11 @@ TEST_F(Saving, NamesThatWouldNeverBeListedAreRefusedButForTheStartUpSound) {
 
 TEST_F(Saving, ANewPresetDoesNotInheritTheMarkOfAMissingNamesake) {
     const Texts names = {"Back", "Mine 2", "Renamed", "Saved"};
-    for (const std::string& name : names)
+    for (const std::string& name : names) {
+        const Path file = path("User/" + name + ".qpf");
         add("User/" + name + ".qpf", 1);
+        last_write_time(file, last_write_time(file) - std::chrono::hours(1));
+    }
     open();
     for (const std::string& name : names) {
         list().tags().addPathsToFavourite({path("User/" + name + ".qpf")}, 2);
@@ -413,6 +416,17 @@ TEST_F(Saving, WhatTheTrashRefusesKeepsItsRowsAndMarks) {
     EXPECT_FALSE(list().files().deleteFolder(*folder("Local/Bass").asFileFolder()));
     EXPECT_EQ(boxes(), (Texts{"Deleting preset failed!", "Deleting folder failed!"}));
     EXPECT_EQ(in("Favourites/Favourite 1"), (Texts{"Deep=1", "Wire=1"}));
+}
+
+TEST_F(Saving, APresetOutOfTheTrashHasItsMarkAgain) {
+    open();
+    const Path deep = path("Local/Bass/Deep.qpf");
+    list().tags().addPathsToFavourite({deep}, 2);
+    ASSERT_TRUE(list().files().moveToTrash({deep}));
+    EXPECT_EQ(in("Favourites/Favourite 2"), Texts());
+    rename(Path(std::getenv("HOME")) / ".local/share/Trash/files/Deep.qpf", deep);
+    rescan();
+    EXPECT_EQ(in("Favourites/Favourite 2"), Texts{"Deep=2"});
 }
 
 TEST_F(Saving, FoldersAreMadeAndTrashedAndPresetsDuplicated) {

@@ -8,6 +8,7 @@
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetSaving.h"
+#include "presets/lists/PresetTagging.h"
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
 #include "soundsets/archives/ArchiveTask.h"
@@ -21,8 +22,15 @@ namespace AM_ArchiveReceiver_test {
 class ArchiveReceiver : public SoundsetTest {
 protected:
     explicit ArchiveReceiver(Edition edition = Edition::vantor1)
-        : rig(Skin::page(), {.edition = edition}) {
+        : rig(Skin::page(), {.edition = edition, .files = shippedTags()}) {
         waitUntilIdle();
+    }
+
+    static Tree shippedTags() {
+        Tree files;
+        for (const char* name : {"Vantor-1_Presets.tags", "Vantor-1.nksmap"})
+            files[std::string("Data/Scripts/") + name] = readText(VANTOR_SCRIPTS / Path(name));
+        return files;
     }
 
     ModulePresetList& list() { return *ModulePresetList::find(rig.viewMan()); }
@@ -61,6 +69,64 @@ protected:
 
     EditorRig rig;
 };
+
+TEST_F(ArchiveReceiver, UpdatesLeaveTheCustomersTagsAndTextsOnASound) {
+    const Path sounds = source / "Presets/Vantor-1/Pads";
+    const Path pads = rig.dataFolder() / "UserPresets/Vantor-1/Pads";
+    const auto release = [&](int revision, const std::string& body) {
+        const PresetTexts warm{.bank = "Pads",
+                               .author = "Ann",
+                               .description = body,
+                               .categories = "Pad:Choir",
+                               .features = body,
+                               .character = "Bright, Soft"};
+        writeText(sounds / "Warm.qpf", warm.metaBlock() + "#AM=Vantor-1\n#cm=main\n//" + body);
+        writeText(sounds / "Cold.qpf", preset(body));
+        configure({{"revision", revision}});
+        drop({source});
+        waitUntilIdle();
+    };
+    release(1, "Mono");
+    const AM_Presets::Database& database =
+        *list().library().getDatabase(LibraryDatabase::Access::any);
+    const auto tag = [&](const char* name) {
+        return database.tagDescription().resolveTagPath(name).at(0);
+    };
+    const AM_Tags::TagID dark = tag("Dark");
+    for (const AM_Tags::TagID chosen : {tag("Bass:Sub"), dark, tag("Glide")})
+        list().tags().setCategoryTagForAll({pads / "Warm.qpf"}, chosen);
+    list().tags().setPresetMetaValue({pads / "Warm.qpf"}, AM_Presets::MetaField::bank, "Tour");
+    const std::string tagged = readText(pads / "Warm.qpf");
+
+    // Twice, since an update must know its own file for the customer's.
+    for (const auto& [revision, body, features] :
+         {std::tuple(2, "Poly", "Mono, Poly, Glide"),
+          std::tuple(3, "Chord", "Mono, Poly, Chord, Glide")}) {
+        release(revision, body);
+        const std::string text = readText(pads / "Warm.qpf");
+        EXPECT_THAT(text, testing::EndsWith(std::string("//") + body));
+        const auto texts = readPresetMeta(text).texts;
+        const auto expect = [&](MetaText key, std::string_view value) {
+            EXPECT_EQ(texts[static_cast<std::size_t>(key)].value_or(""), value);
+        };
+        expect(MetaText::bank, "Tour");
+        expect(MetaText::author, "Ann");
+        expect(MetaText::description, body);
+        expect(MetaText::categories, "Bass:Sub, Pad:Choir");
+        expect(MetaText::character, "Dark, Soft");
+        expect(MetaText::features, features);
+        EXPECT_EQ(readText(pads / "Cold.qpf"), readText(sounds / "Cold.qpf"));
+        EXPECT_EQ(database.countTagged({pads / "Warm.qpf", pads / "Cold.qpf"}, dark, dark), 1u);
+        EXPECT_EQ(namesOf(search(database, body)), (Texts{"Cold", "Warm"}));
+    }
+    const Tree backups = filesBelow(rig.dataFolder() / "Backups");
+    EXPECT_EQ(backups.size(), 2u);
+    EXPECT_EQ(std::ranges::count(std::views::values(backups), tagged), 1);
+
+    const std::string kept = readText(pads / "Warm.qpf");
+    release(4, "Chord");
+    EXPECT_EQ(readText(pads / "Warm.qpf"), kept);
+}
 
 class SavedSounds : public ArchiveReceiver, public testing::WithParamInterface<Edition> {
 protected:
