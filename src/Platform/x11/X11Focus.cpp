@@ -29,15 +29,24 @@ void X11Focus::take() {
     hold();
 }
 
+// What appears by itself leaves the keys to the window in which the user types.
+void X11Focus::takeHere() {
+    const xcb_window_t focus = connection_.focus();
+    const bool isFree = focus <= XCB_INPUT_FOCUS_POINTER_ROOT || connection_.hasSink(focus);
+    if (isFree || !awaitReturn())
+        take();
+}
+
 // Back in the host's window, the user goes on typing where he was. The window manager gives the
 // focus to that window, of whose insides it knows nothing.
-void X11Focus::wasLost() {
+bool X11Focus::awaitReturn() {
     const xcb_window_t top = connection_.topWindow(window_);
     if (connection_.topWindow(connection_.focus()) == top)
-        return;
+        return false;
     stopWaiting();
     leftTop_ = top;
     connection_.watchFocus(top, *this);
+    return true;
 }
 
 void X11Focus::stopWaiting() {

@@ -1,5 +1,5 @@
 // The keyboard focus of a window that stands inside another: taken, lent to the host, given back,
-// and taken again when the user returns from another window.
+// and taken by a dialog when the user returns from another window.
 #pragma once
 
 #include "Platform/x11/X11Connection.h"
@@ -15,8 +15,11 @@ public:
     ~X11Focus();
 
     void take();
+    // At once if the user is in the host's window, else as soon as he comes to it.
+    void takeHere();
+    // False if he is there.
+    bool awaitReturn();
     void giveBack();
-    void wasLost();
 
     // For a key that the editor has no use for, and for every release.
     void passPressToHost(const xcb_key_press_event_t& event);

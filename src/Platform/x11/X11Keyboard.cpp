@@ -85,20 +85,23 @@ X11Keyboard::Key X11Keyboard::translate(const xcb_key_press_event_t& event) {
     const unsigned modifiers = x11Modifiers(state);
     if (isModifierSymbol(symbol))
         return {0, true};
-    if (!compose_ && beginsComposition(symbol))
-        loadComposeTable();
-    if (!compose_)
-        return {keyCodeOf(symbol), false, modifiers};
+    if (composers_.empty() && beginsComposition(symbol))
+        loadComposeTables();
 
-    xkb_compose_state_feed(compose_.get(), symbol);
-    switch (xkb_compose_state_get_status(compose_.get())) {
-        case XKB_COMPOSE_COMPOSING:
+    for (const auto& composer : composers_)
+        xkb_compose_state_feed(composer.get(), symbol);
+    for (const auto& composer : composers_) {
+        const xkb_compose_status status = xkb_compose_state_get_status(composer.get());
+        if (status == XKB_COMPOSE_COMPOSING)
             return {0, true};
-        case XKB_COMPOSE_COMPOSED:
-            return {keyCodeOf(xkb_compose_state_get_one_sym(compose_.get())), false, modifiers};
-        default:
-            return {keyCodeOf(symbol), false, modifiers};
+        if (status != XKB_COMPOSE_COMPOSED)
+            continue;
+        const xkb_keysym_t composed = xkb_compose_state_get_one_sym(composer.get());
+        for (const auto& each : composers_)
+            xkb_compose_state_reset(each.get());
+        return {keyCodeOf(composed), false, modifiers};
     }
+    return {keyCodeOf(symbol), false, modifiers};
 }
 
 // The layout is fetched for each key: that takes under a millisecond, and is never out of date.
@@ -139,14 +142,23 @@ X11Keyboard::Symbol X11Keyboard::symbolOf(const xcb_key_press_event_t& event) co
 }
 
 // Thousands of lines, so only for those who type accents.
-void X11Keyboard::loadComposeTable() {
+void X11Keyboard::loadComposeTables() {
     for (const char* locale : {characterLocale(), "en_US.UTF-8"}) {
         const Counted<xkb_compose_table> table(
             xkb_compose_table_new_from_locale(context_.get(), locale, XKB_COMPOSE_COMPILE_NO_FLAGS),
             xkb_compose_table_unref);
-        if (table) {
-            compose_.reset(xkb_compose_state_new(table.get(), XKB_COMPOSE_STATE_NO_FLAGS));
+        if (!table)
+            continue;
+        xkb_compose_state* composer =
+            composers_
+                .emplace_back(xkb_compose_state_new(table.get(), XKB_COMPOSE_STATE_NO_FLAGS),
+                              xkb_compose_state_unref)
+                .get();
+        // The Greek table lacks the accents of other languages.
+        xkb_compose_state_feed(composer, XKB_KEY_dead_circumflex);
+        const bool isComplete = xkb_compose_state_get_status(composer) == XKB_COMPOSE_COMPOSING;
+        xkb_compose_state_reset(composer);
+        if (isComplete)
             return;
-        }
     }
 }

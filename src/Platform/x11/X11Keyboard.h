@@ -29,9 +29,9 @@ private:
     };
 
     Symbol symbolOf(const xcb_key_press_event_t& event) const;
-    void loadComposeTable();
+    void loadComposeTables();
 
     X11Server& server_;
     Counted<xkb_context> context_{nullptr, xkb_context_unref};
-    Counted<xkb_compose_state> compose_{nullptr, xkb_compose_state_unref};
+    std::vector<Counted<xkb_compose_state>> composers_;  // the first that knows a sequence serves
 };

@@ -78,6 +78,7 @@ private:
     std::optional<X11Focus> focus_;  // of a child or an inset
     std::optional<X11DropTarget> dropTarget_;
     xcb_button_t trackedButton_ = 0;
+    bool isPressed_ = false;  // while the client handles a press
     bool hasAppeared_ = false;
     // Expires when a client destroys the window inside a call.
     const std::shared_ptr<void> life_ = std::make_shared<char>();

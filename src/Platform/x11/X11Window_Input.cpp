@@ -16,7 +16,9 @@ vec2 pointOfEvent(const PointerEvent& event) {
 }  // namespace
 
 void X11Window::takeFocus() {
-    if (focus_)
+    if (focus_ && kind_ == Kind::inset && !isPressed_)
+        focus_->takeHere();
+    else if (focus_)
         focus_->take();
     else
         xcb_set_input_focus(connection_.xcb(), XCB_INPUT_FOCUS_POINTER_ROOT, id_, XCB_CURRENT_TIME);
@@ -114,10 +116,13 @@ void X11Window::handlePress(const xcb_button_press_event_t& event) {
     if (event.detail > rightButton || (trackedButton_ != 0 && event.state & mouseButtonBits))
         return;
     const std::weak_ptr<void> life = life_;
+    isPressed_ = true;
     const bool tracks = client_.pressed(
         pointOfEvent(event), held | (event.detail == rightButton ? AM_Modifier::secondary : 0));
-    if (!life.expired())
-        trackedButton_ = tracks ? event.detail : 0;
+    if (life.expired())
+        return;
+    isPressed_ = false;
+    trackedButton_ = tracks ? event.detail : 0;
 }
 
 void X11Window::handleRelease(const xcb_button_release_event_t& event) {
@@ -153,8 +158,9 @@ void X11Window::handleFocus(const xcb_focus_in_event_t& event) {
         if (!isGrab && event.detail == XCB_NOTIFY_DETAIL_NONE)
             client_.focusChanged(!isIn);
     } else if (!isGrab && event.detail != XCB_NOTIFY_DETAIL_POINTER) {
-        if (focus_ && !isIn)
-            focus_->wasLost();
+        // Without a dialog, the host's own fields may be what the user returns to.
+        if (kind_ == Kind::inset && !isIn)
+            focus_->awaitReturn();
         client_.focusChanged(isIn);
     }
 }

@@ -61,7 +61,7 @@ public:
     ~Database() override;
 
     const Path& file() const { return file_; }
-    // Then all that is written here is lost, and a new object has to serve.
+    // In both cases all that is written here is lost, and a new object has to serve.
     bool isReplaced() const { return connection_.isReplaced(); }
     bool isMissing() const { return connection_.isMissing(); }
 
@@ -87,7 +87,7 @@ public:
     // From 0 to 1.
     float scanProgress() const { return scanProgress_; }
     // True once after each scan that has failed.
-    bool takeUpdateFailed() { return updateFailed_.exchange(false); }
+    bool takeUpdateFailed();
 
     // For a later timerCallback. A file keeps the request until a scan begins, in any process.
     void requestRescan();
@@ -336,6 +336,7 @@ private:
     bool folderCacheBlocked_ = false;
     PendingChanges pending_;
     std::chrono::steady_clock::time_point nextPoll_;
+    std::chrono::steady_clock::time_point nextOwnScan_;
 
     // Shared with the threads of scans and installs
     std::atomic<DatabaseState> state_ = DatabaseState::constructed;

@@ -17,7 +17,9 @@ bool Database::timerCallback() {
         return true;
     if (const auto now = std::chrono::steady_clock::now(); !scanning_ && now >= nextPoll_) {
         nextPoll_ = now + pollInterval;
-        followOtherScans();
+        // Its lock would be made in the folder that has come in its place.
+        if (!isMissing() && !isReplaced())
+            followOtherScans();
     }
     if (state_ == DatabaseState::ready) {
         if (scanThread_.joinable())
@@ -55,14 +57,25 @@ bool Database::tryToOwn() {
     return isOwner() || ownerLock_.tryLockFile();
 }
 
+// The user who closes the message of a failure comes back to the editor, which checks the database:
+// begun again at once, a scan for which the disk has no room would never let him go.
+bool Database::takeUpdateFailed() {
+    constexpr std::chrono::minutes pause{1};
+    if (!updateFailed_.exchange(false))
+        return false;
+    nextOwnScan_ = std::chrono::steady_clock::now() + pause;
+    return true;
+}
+
 bool Database::checkSharedDatabase(ScanOptions options) {
     if (state_ == DatabaseState::constructed)
         return false;
+    const bool mayScan = std::chrono::steady_clock::now() >= nextOwnScan_;
     std::error_code ignored;
-    rescanRequested_ |= !isInMemory() && exists(rescanRequestFile(), ignored);
+    rescanRequested_ |= mayScan && !isInMemory() && exists(rescanRequestFile(), ignored);
     if (tryToOwn()) {
         const ScanState scan = getScanState();
-        if (scan == ScanState::interrupted)
+        if (mayScan && scan == ScanState::interrupted)
             startRescan(options);
         if (scan != ScanState::none)
             return false;

@@ -224,7 +224,7 @@ std::shared_ptr<AM_Presets::Database> AM_PresetManager::getOrCreateDatabase(
     const std::filesystem::path& scripts) {
     std::shared_ptr<AM_Presets::Database>& database = databases_[file];
     try {
-        if (!database || database->isReplaced()) {
+        if (!database || database->isReplaced() || database->isMissing()) {
             renameLegacyDatabase(file);
             database = std::make_shared<AM_Presets::Database>(file);
         }

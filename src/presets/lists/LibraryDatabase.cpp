@@ -39,9 +39,11 @@ bool LibraryDatabase::isBeingCopied() const {
 }
 
 void LibraryDatabase::checkSharedDatabase() {
-    if (database_ && database_->isReplaced() && !isBeingCopied())
+    if (!database_ || database_->isMissing() || (database_->isReplaced() && isBeingCopied()))
+        return;
+    if (database_->isReplaced())
         getPresetManager().reopenDatabase(list_);
-    if (database_ && database_->checkSharedDatabase(scanOptions()))
+    if (database_->checkSharedDatabase(scanOptions()))
         list_.notices().notifyChanged();
 }
 

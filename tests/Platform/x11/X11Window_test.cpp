@@ -76,24 +76,34 @@ TEST_F(X11Windows, KeepTheFocusThatTheHostAcceptsLateForTheSameClick) {
     EXPECT_TRUE(until([&] { return guest.keys.size() == 1; }));
 }
 
-TEST_F(X11Windows, HaveTheFocusAgainWhenTheUserReturnsFromAnotherWindow) {
+TEST_F(X11Windows, AnInsetHasTheKeysWhileTheUserIsInItsWindow) {
     HostWindow other{{500, 50, 100, 100}};
+    other.takeFocus();
+    Listener box;
+    const auto inset = guest.display->createInset(*guest.window, {10, 10, 50, 50}, box);
+    inset->takeFocus();
+    ASSERT_TRUE(until([&] { return box.exposures > 0; }));
+    screen.user("key a");
+    EXPECT_TRUE(until([&] { return other.keys().size() == 1; }));
+    host.takeFocus();
+    EXPECT_TRUE(until([&] { return box.hasFocus; }));
+
     const auto leaveAndReturn = [&] {
-        guest.window->takeFocus();
-        ASSERT_TRUE(until([&] { return guest.hasFocus; }));
+        inset->takeFocus();
+        ASSERT_TRUE(until([&] { return box.hasFocus; }));
         other.takeFocus();
-        ASSERT_TRUE(until([&] { return !guest.hasFocus; }));
+        ASSERT_TRUE(until([&] { return !box.hasFocus; }));
         host.takeFocus();
     };
     leaveAndReturn();
-    EXPECT_TRUE(until([&] { return guest.hasFocus; }));
+    EXPECT_TRUE(until([&] { return box.hasFocus; }));
 
     // By a click on a control of the host's, which wants the keys.
     screen.user("mousemove 350 200 mousedown 1");
     leaveAndReturn();
     screen.user("key a");
     EXPECT_TRUE(until([&] { return host.keys().size() == 1; }));
-    EXPECT_THAT(guest.keys, testing::IsEmpty());
+    EXPECT_THAT(box.keys, testing::IsEmpty());
     screen.user("mouseup 1");
 }
 
@@ -128,9 +138,12 @@ TEST_F(X11Windows, TranslateKeysThroughTheLayoutAndItsAccents) {
                 ElementsAre(Pair(U'+', 0), Pair(U'+', 4), Pair(AM_Key::home, 1)));
 
     screen.run("setxkbmap de");
-    screen.user("key 47 21 26");  // the keys where others have semicolon, equals and E
-    ASSERT_TRUE(until([&] { return guest.keys.size() == 2; }));
-    EXPECT_THAT(guest.keys, ElementsAre(Pair(U'ö', 0), Pair(U'é', 0)));
+    ::setenv("LC_ALL", "el_GR.UTF-8", 1);  // a Greek desktop knows no accents but its own
+    // The keys where others have semicolon, equals, E, the accent grave and E.
+    screen.user("key 47 21 26 49 26");
+    EXPECT_TRUE(until([&] { return guest.keys.size() == 3; }));
+    ::unsetenv("LC_ALL");
+    EXPECT_THAT(guest.keys, ElementsAre(Pair(U'ö', 0), Pair(U'é', 0), Pair(U'ê', 0)));
 }
 
 TEST(X11Picture, ReachesTheScreenWithAndWithoutSharedMemoryInParentsOfEitherDepth) {

@@ -182,6 +182,11 @@ TEST_F(Scans, ThatFailChangeNothingAndSaySo) {
     EXPECT_EQ(rows(), Texts{"/User/A.qpf=2"});
     EXPECT_EQ(database->getScanState(), ScanState::interrupted);
     EXPECT_TRUE(database->takeUpdateFailed());
+
+    // The user comes back from the message.
+    database->checkSharedDatabase();
+    library.tickUntilReady(*database);
+    EXPECT_FALSE(database->takeUpdateFailed());
 }
 
 TEST_F(Scans, DamagedFileIsRefusedUntouchedAndMemoryServesInstead) {

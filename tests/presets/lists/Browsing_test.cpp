@@ -226,9 +226,14 @@ TEST_F(Browsing, MarksGivenAfterTheDiskCameBackAreKept) {
     list().library().checkSharedDatabase();
     EXPECT_EQ(list().tags().addPathsToFavourite({path("User/Mine.qpf")}, 1), 0u);
     EXPECT_EQ(boxes(), Texts{"Error"});
+    // Its scan ended with the disk. The former database may touch nothing of what has come.
+    AM_Sqlite::openDatabase(away / folder.filename() / database().file().filename())
+        .execute("UPDATE main.globals SET scan=2;");
     for (const Path& each : {folder, path("Local"), path("User")})
         last_write_time(each,
                         std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));  // beyond its next look at scans
+    rig.tick();
     list().library().checkSharedDatabase();
     ASSERT_TRUE(untilMissing(false));
 
@@ -237,6 +242,19 @@ TEST_F(Browsing, MarksGivenAfterTheDiskCameBackAreKept) {
     const AM_Presets::Database elsewhere(database().file());
     EXPECT_EQ(elsewhere.getTagsInRange(*preset), 1);
     EXPECT_EQ(in("User"), Texts{"Mine=1"});
+}
+
+TEST_F(Browsing, NextEditorLeavesADatabaseThatWentWithItsFolder) {
+    open();
+    const Path file = database().file();
+    remove_all(file.parent_path());
+    EditorRig next(Skin::page());
+    ModulePresetList& list = *ModulePresetList::find(next.viewMan());
+    ASSERT_TRUE(next.waitUntil([&] { return list.library().isDatabaseReady(); }));
+    EXPECT_EQ(list.tags().addPathsToFavourite({path("User/Mine.qpf")}, 1), 1u);
+    const auto preset = list.library().shareDatabase()->getPresetIDForPath(path("User/Mine.qpf"));
+    const AM_Presets::Database elsewhere(file);
+    EXPECT_EQ(elsewhere.getTagsInRange(preset.value()), 1);
 }
 
 TEST_F(Browsing, DamagedDatabaseIsToldAndThePresetsAreStillListed) {
