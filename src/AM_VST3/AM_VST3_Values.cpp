@@ -69,7 +69,8 @@ void AM_VST3_Values::receive(Steinberg::Vst::IParameterChanges& changes) {
     numEarlierPoints_ = 0;
     const int32_t count = changes.getParameterCount();
     const int64_t now = count > 0 ? AM_Platform::nowNanoseconds() : 0;
-    constexpr int32_t mostMoved = 100;  // by a player and the song's automation, within a block
+    // No player and no automation moves more within a block: then the host tells all that it has.
+    constexpr int32_t mostMoved = 100;
     const bool tellsAll = count > mostMoved;
     for (int32_t i = 0; i < count; ++i) {
         Steinberg::Vst::IParamValueQueue* const queue = changes.getParameterData(i);
@@ -159,8 +160,8 @@ void AM_VST3_Values::passTime(int32_t numSamples) {
         repeatTime_ -= numSamples;
 }
 
-// Hosts tell this value also when nobody has chosen a program: to the controller, and among all
-// others.
+// Hosts tell a program also when nobody has chosen one: to the controller, and in a block that
+// brings all values.
 void AM_VST3_Values::setProgram(double value) {
     if (const uint8_t program = toMidiValue(value); program != getShownProgram())
         chooseProgram(program);

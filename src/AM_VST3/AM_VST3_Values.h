@@ -44,8 +44,8 @@ public:
     // hosts tell it again after loading, and the sound must stay as the player has made it.
     static constexpr int32_t noProgram = AM_MidiProgram::none;
     static constexpr int32_t programsPerBank = AM_MidiProgram::perBank;
-    // With a block. The program that was chosen last brings its sound back, unless it has only just
-    // been told or loaded: then the host repeats it.
+    // Audio thread, for a program that comes with a block. The one that was chosen last brings its
+    // sound back, unless it has only just been told or loaded: then the host repeats it.
     void hearProgram(uint8_t number);
     int32_t getProgram() const { return program_; }
     void restoreProgram(int32_t program);

@@ -27,7 +27,7 @@ public:
     Steinberg::uint32 PLUGIN_API release() override { return 1; }
 };
 
-class Vst3ValueQueue : public Vst3HostObject<Steinberg::Vst::IParamValueQueue> {
+class Vst3ValueQueue final : public Vst3HostObject<Steinberg::Vst::IParamValueQueue> {
 public:
     explicit Vst3ValueQueue(Steinberg::Vst::ParamID id) : id_(id) {}
 

@@ -21,6 +21,8 @@ constexpr double silence = -90.0;  // dBFS
 struct Library {
     const char* name;
     Edition edition;
+
+    friend void PrintTo(const Library& library, std::ostream* out) { *out << library.name; }
 };
 
 class FactorySounds : public testing::TestWithParam<Library> {

@@ -343,9 +343,12 @@ TEST(SkinSources, EachCanBeDraggedIntoTheMatrix) {
     for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {
         EditorRig rig(EditorRig::shippedSkin, {.edition = edition});
         std::set<float> sources;
-        for (AM_ViewControl& control : rig.control("Bottom strip").subControls()) {
+        AM_ViewControl& strip = rig.control("Bottom strip");
+        for (AM_ViewControl& control : strip.subControls()) {
             if (control.getTypeName() != "ModAssigner")
                 continue;
+            EXPECT_TRUE(strip.getBounds().contains(control.getBounds()))
+                << control.getName() << " has no room in the strip";
             for (const std::string slot : {"MM1", "MM2", "MM3", "MM4"})
                 rig.set(slot + ":Source", 0);
             rig.set("MM1:Dest1", -1);

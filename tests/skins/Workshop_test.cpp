@@ -74,6 +74,7 @@ protected:
     Work save() {
         std::vector<AM_Pixel> picture = showAsPlayed();
         rig.run([&] { rig.viewMan().skins().saveSetup(); });
+        EXPECT_TRUE(rig.user().messages.empty()) << rig.user().messages.back().text;
         return {std::move(picture), readText(file())};
     }
     const std::filesystem::path& file() { return rig.viewMan().skins().getSetupPath(); }
@@ -123,7 +124,7 @@ TEST_P(Workshop, NoPixelAndNoLineOfASkinChangesThroughSavingReopeningAndSwitchin
     rig.open();  // by now the browser's labels show the sound to go back to
     const Work standard = save();
     EXPECT_TRUE(standard.picture == shipped);
-    EXPECT_THAT(standard.file, testing::HasSubstr("property='FontSize' id='0' value='9.0"));
+    EXPECT_NE(standard.file.find("property='FontSize' id='0' value='9.0"), std::string::npos);
 
     for (int round = 0; round < 2; ++round) {
         switchTo("Standard");

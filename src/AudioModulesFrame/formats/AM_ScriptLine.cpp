@@ -54,7 +54,7 @@ bool isLineEnd(char character) {
     return character == '\0' || character == '\n' || character == '\r';
 }
 
-// Behind its closing quote.
+// Whether this may follow a value's closing quote.
 bool endsValue(char next) {
     return isSeparator(next) || isLineEnd(next) || next == '/';
 }

@@ -138,7 +138,7 @@ void X11Focus::reclaimWhenKeysAreUp() {
         take();
 }
 
-// On one of its own controls, which then wants the keys.
+// Whether a mouse button is down on one of the host's own controls, which then wants the keys.
 bool X11Focus::isHostClicked() {
     const auto pointer = connection_.ask(xcb_query_pointer, xcb_query_pointer_reply, window_);
     constexpr uint16_t anyButton = XCB_BUTTON_MASK_1 | XCB_BUTTON_MASK_2 | XCB_BUTTON_MASK_3;

@@ -8,7 +8,7 @@
 
 // A child that selects key events gets them whenever the pointer is over it. So the window itself
 // selects none, and a hidden child of it, which the pointer can't reach, holds the focus.
-class X11Focus : X11EventSink {
+class X11Focus final : X11EventSink {
 public:
     // The sink hears the key and focus events.
     X11Focus(X11Connection& connection, xcb_window_t window, X11EventSink& sink);

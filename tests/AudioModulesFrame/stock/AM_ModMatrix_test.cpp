@@ -230,17 +230,22 @@ TEST_F(Modulated, aNoteSamplesForItsOwnVoice) {
 }
 
 TEST_F(Modulated, slewLimiterApproachesItsTarget) {
-    instance.set("MM1", "Slew1", 3);
-    run(0.0f);
-    source->value = 1.0f;
-    instance.playSilence(0.02);
-    const float onTheWay = probe->level;
-    EXPECT_GT(onTheWay, 0.05f);
-    EXPECT_LT(onTheWay, 0.95f);
-    run(1.0f);
-    run(1.0f);
-    run(1.0f);
-    EXPECT_NEAR(probe->level, 1.0f, 0.01f);
+    const auto settle = [&](float sourceValue) {
+        source->value = sourceValue;
+        instance.playSilence(0.3);
+    };
+    float faster = 1.0f;  // how far the setting before came
+    for (const int setting : {1, 2, 3}) {
+        instance.set("MM1", "Slew1", static_cast<float>(setting));
+        settle(0.0f);
+        source->value = 1.0f;
+        instance.playSilence(0.005);
+        EXPECT_GT(probe->level, 0.05f) << setting;
+        EXPECT_LT(probe->level, 0.95f * faster) << setting;
+        faster = probe->level;
+        settle(1.0f);
+        EXPECT_NEAR(probe->level, 1.0f, 0.01f) << setting;
+    }
 }
 
 TEST_F(Modulated, hostModulationFindsItsNote) {

@@ -186,7 +186,7 @@ TEST(Label, NotesOnThePresetGrowWithTheirParentAndComeToRest) {
     EXPECT_TRUE(rig.isPictureCurrent());
 }
 
-struct TypingListener : AM_TextInputDelegate {
+struct TypingListener final : AM_TextInputDelegate {
     void textInputChanged(AM_ViewControl&, const std::string& text, bool cancelled) override {
         heard.push_back(text + (cancelled ? " (cancelled)" : ""));
     }

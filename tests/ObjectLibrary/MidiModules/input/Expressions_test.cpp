@@ -127,6 +127,7 @@ TEST(Expressions, ControllersSayHowFarTheyBend) {
         {{{101, 0}, {100, 0}, {6, 12}, {38, 50}}, 12.5f},
         {{{101, 0}, {100, 0}, {6, 24}, {101, 127}, {100, 127}, {6, 1}}, 24.0f},
         {{{101, 0}, {100, 1}, {6, 7}}, 24.0f},  // another parameter
+        {{{101, 0}, {100, 0}, {38, 50}}, 0.5f},
     };
     Instrument instrument;
     instrument.set("MPE", "Status", 1);

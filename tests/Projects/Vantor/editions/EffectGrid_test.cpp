@@ -196,7 +196,7 @@ TYPED_TEST_SUITE(AnyEffect, Effects);
 
 TYPED_TEST(AnyEffect, RecoversFromWhatIsNoSignal) {
     constexpr float infinity = std::numeric_limits<float>::infinity();
-    static constexpr float poison[] = {infinity, -infinity, infinity - infinity,
+    static constexpr float poison[] = {infinity, -infinity, std::numeric_limits<float>::quiet_NaN(),
                                        1e30f,    -1e30f,    1e-40f};
     for (const double rate : {44100.0, 192000.0}) {
         const auto play = [rate](bool isPoisoned) {

@@ -6,6 +6,7 @@
 #include "support/RenderHarness.h"
 
 #include <algorithm>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <vector>
 
@@ -44,6 +45,20 @@ TEST(GlobalMod, TheWheelOpensBetweenItsLimits) {
         const double lfo = player.harness.getChannel(RenderHarness::lfo)[sample];
         EXPECT_NEAR(player.signal()[sample], 1.00663 * lfo * (0.2 + 0.4 * wheel), 1e-5);
     }
+}
+
+// The LFO opens it here, since a wheel rests within a chunk.
+TEST(GlobalMod, SoundsTheSameInSpansOfAnyLength) {
+    const auto play = [](uint32_t span) {
+        Player player;
+        player.modulation.setAmountLane(static_cast<int32_t>(player.lfo.getFirstSource()));
+        player.harness.setSpan(span);
+        player.harness.render(0.1);
+        return player.signal();
+    };
+    const std::vector<float> whole = play(64);
+    EXPECT_GT(Measure::rms(whole), 0.1);
+    EXPECT_THAT(play(16), testing::Pointwise(testing::FloatNear(1e-4f), whole));
 }
 
 TEST(GlobalMod, StepsAtEachCycleOfTheLFOTheSameAfterEveryReset) {
