@@ -49,6 +49,15 @@ bool X11Focus::awaitReturn() {
     return true;
 }
 
+// For a click on the window's own title, by which the user drags it, the window manager offers the
+// focus to the host. Toolkits keep it in a child of their top window; what lies deeper is an
+// editor's.
+void X11Focus::wasLost() {
+    const std::vector<xcb_window_t> path = connection_.pathToTop(connection_.focus());
+    if (!awaitReturn() && path.size() <= 2 && !isPointerInside(path.back()))
+        take();
+}
+
 void X11Focus::stopWaiting() {
     if (leftTop_ != XCB_NONE)
         connection_.endFocusWatch(std::exchange(leftTop_, XCB_NONE));

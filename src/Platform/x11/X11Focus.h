@@ -17,8 +17,7 @@ public:
     void take();
     // At once if the user is in the host's window, else as soon as he comes to it.
     void takeHere();
-    // False if he is there.
-    bool awaitReturn();
+    void wasLost();
     void giveBack();
 
     // For a key that the editor has no use for, and for every release.
@@ -27,6 +26,8 @@ public:
 
 private:
     void handle(const xcb_generic_event_t& event) override;
+    // False if the user is in the host's window.
+    bool awaitReturn();
     void settle();
     void hold();
     void stopWaiting();

@@ -160,7 +160,7 @@ void X11Window::handleFocus(const xcb_focus_in_event_t& event) {
     } else if (!isGrab && event.detail != XCB_NOTIFY_DETAIL_POINTER) {
         // Without a dialog, the host's own fields may be what the user returns to.
         if (kind_ == Kind::inset && !isIn)
-            focus_->awaitReturn();
+            focus_->wasLost();
         client_.focusChanged(isIn);
     }
 }

@@ -223,8 +223,10 @@ std::shared_ptr<AM_Presets::Database> AM_PresetManager::getOrCreateDatabase(
     ModulePresetList& list, const std::filesystem::path& file,
     const std::filesystem::path& scripts) {
     std::shared_ptr<AM_Presets::Database>& database = databases_[file];
+    const auto isInMemory = [&] { return database && database->file() == AM_Sqlite::inMemory; };
     try {
-        if (!database || database->isReplaced() || database->isMissing()) {
+        // The disk may have become writable since.
+        if (!database || isInMemory() || database->isReplaced() || database->isMissing()) {
             renameLegacyDatabase(file);
             database = std::make_shared<AM_Presets::Database>(file);
         }
@@ -234,8 +236,10 @@ std::shared_ptr<AM_Presets::Database> AM_PresetManager::getOrCreateDatabase(
             "ERROR: Preset Database not accessible at {}, {}. Changes to presets might not be "
             "saved.",
             file, error.what());
-        tellOpeningFailed(list, file, error);
-        database = std::make_shared<AM_Presets::Database>(AM_Sqlite::inMemory);
+        if (!isInMemory()) {
+            tellOpeningFailed(list, file, error);
+            database = std::make_shared<AM_Presets::Database>(AM_Sqlite::inMemory);
+        }
         startDatabase(*database, list, scripts);
     }
     return database;

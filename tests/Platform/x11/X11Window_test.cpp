@@ -105,6 +105,14 @@ TEST_F(X11Windows, AnInsetHasTheKeysWhileTheUserIsInItsWindow) {
     EXPECT_TRUE(until([&] { return host.keys().size() == 1; }));
     EXPECT_THAT(box.keys, testing::IsEmpty());
     screen.user("mouseup 1");
+
+    // By its title, the window manager activates a window that is active already.
+    screen.user("mousemove 600 400");
+    inset->takeFocus();
+    ASSERT_TRUE(until([&] { return box.hasFocus; }));
+    host.takeFocus();
+    ASSERT_TRUE(host.hasFocus());
+    EXPECT_TRUE(until([&] { return !host.hasFocus(); }));
 }
 
 TEST_F(X11Windows, AnInsetTakesTheFocusOnceTheHostShowsItsWindow) {

@@ -257,13 +257,21 @@ TEST_F(Browsing, NextEditorLeavesADatabaseThatWentWithItsFolder) {
     EXPECT_EQ(elsewhere.getTagsInRange(preset.value()), 1);
 }
 
-TEST_F(Browsing, DamagedDatabaseIsToldAndThePresetsAreStillListed) {
-    writeText(rig.dataFolder() / "PresetDatabase/Vantor-1_Presets.presetsdb",
-              std::string(5000, 'x'));
+TEST_F(Browsing, DamagedDatabaseIsToldOnceAndThePresetsAreStillListed) {
+    const Path file = rig.dataFolder() / "PresetDatabase/Vantor-1_Presets.presetsdb";
+    writeText(file, std::string(5000, 'x'));
     open();
     EXPECT_EQ(boxes(), Texts{"Preset Database not accessible"});
     EXPECT_EQ(in("Local/Bass"), (Texts{"Deep", "Wire"}));
     countAll();
+
+    const auto databaseOfNextEditor = [] {
+        EditorRig next(Skin::page());
+        return ModulePresetList::find(next.viewMan())->library().shareDatabase();
+    };
+    EXPECT_EQ(databaseOfNextEditor().get(), &database());
+    remove(file);
+    EXPECT_EQ(databaseOfNextEditor()->file(), file);
 }
 
 TEST_F(Browsing, DiskWithoutFileLocksIsToldOfAtTheFirstStartOnly) {
