@@ -48,6 +48,14 @@ void fullScan(benchmark::State& state) {
 }
 BENCHMARK(fullScan)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(3);
 
+// As a drop does it: preset for preset, while the host waits.
+void addPresets(benchmark::State& state) {
+    const auto database = largeLibrary().open();
+    for (auto _ : state)
+        database->addPresetsInFolder(largeLibrary().folder / "User");
+}
+BENCHMARK(addPresets)->Unit(benchmark::kMillisecond)->Iterations(3);
+
 void openWithoutScan(benchmark::State& state) {
     largeLibrary();
     for (auto _ : state)

@@ -52,7 +52,7 @@ PresetID replacePreset(const AM_Sqlite::Connection& connection, const PresetReco
         deletePresetRows(connection, *known, false);
     deletePresetRows(connection, id, true);
     PresetWriter(connection).insertPreset(id, record);
-    restoreDeletedMarks(connection, fmt::format("presetID = {}", id));
+    restoreDeletedMark(connection, id);
     return id;
 }
 
@@ -129,7 +129,7 @@ void Database::rereadIfChanged(PresetID preset) {
 bool Database::deletePreset(PresetID preset, bool keepMarks) {
     return change([&] {
         if (!keepMarks)
-            noteDeletedMarks(connection_, fmt::format("presetID = {}", preset));
+            noteDeletedMark(connection_, preset);
         deletePresetRows(connection_, preset, keepMarks);
     });
 }

@@ -42,6 +42,44 @@ std::optional<PresetID> findOldFavourite(const AM_Sqlite::Connection& connection
     return std::nullopt;
 }
 
+// These run for each of many thousand presets: with the ID as a value, the connection keeps the
+// statements prepared.
+template <typename... Values>
+void noteMarks(const AM_Sqlite::Connection& connection, std::string_view condition,
+               const Values&... values) {
+    AM_Sqlite::Statement(
+        connection,
+        fmt::format("INSERT OR REPLACE INTO main.deletedMarks SELECT {}, tagID "
+                    "FROM main.presets JOIN main.tagMap USING (presetID) WHERE tagID < {} AND {};",
+                    placeAndSound, firstDescriptionTag, condition))
+        .run(values...);
+}
+
+template <typename... Values>
+void dropDeletedMarks(const AM_Sqlite::Connection& connection, std::string_view condition,
+                      const Values&... values) {
+    AM_Sqlite::Statement(connection,
+                         fmt::format("DELETE FROM main.deletedMarks WHERE (name, path, format) IN "
+                                     "(SELECT name, path, format FROM main.presets WHERE {});",
+                                     condition))
+        .run(values...);
+}
+
+template <typename... Values>
+void restoreMarks(const AM_Sqlite::Connection& connection, std::string_view condition,
+                  const Values&... values) {
+    AM_Sqlite::Statement(
+        connection,
+        fmt::format(
+            "INSERT INTO main.tagMap(presetID, tagID) SELECT p.presetID, d.tagID "
+            "FROM (SELECT presetID, {0} FROM main.presets WHERE {1}) AS p "
+            "JOIN main.deletedMarks AS d USING (name, path, format, sound) WHERE NOT EXISTS "
+            "(SELECT 1 FROM main.tagMap m WHERE m.presetID = p.presetID AND m.tagID < {2});",
+            placeAndSound, condition, firstDescriptionTag))
+        .run(values...);
+    dropDeletedMarks(connection, condition, values...);
+}
+
 }  // namespace
 
 void writeMark(const AM_Sqlite::Connection& connection, PresetID preset, std::int32_t mark) {
@@ -125,31 +163,28 @@ void forgetMarksOfDeletedPresets(const AM_Sqlite::Connection& connection) {
                     isDumpedPreset));
 }
 
-void noteDeletedMarks(const AM_Sqlite::Connection& connection, std::string_view condition) {
-    connection.execute(
-        fmt::format("INSERT OR REPLACE INTO main.deletedMarks SELECT {}, tagID "
-                    "FROM main.presets JOIN main.tagMap USING (presetID) WHERE tagID < {} AND {};",
-                    placeAndSound, firstDescriptionTag, condition));
+void noteDeletedMark(const AM_Sqlite::Connection& connection, PresetID preset) {
+    noteMarks(connection, "presetID = ?", preset);
 }
 
-void restoreDeletedMarks(const AM_Sqlite::Connection& connection, std::string_view condition) {
-    connection.execute(fmt::format(
-        "INSERT INTO main.tagMap(presetID, tagID) SELECT p.presetID, d.tagID "
-        "FROM (SELECT presetID, {0} FROM main.presets WHERE {1}) AS p "
-        "JOIN main.deletedMarks AS d USING (name, path, format, sound) WHERE NOT EXISTS "
-        "(SELECT 1 FROM main.tagMap m WHERE m.presetID = p.presetID AND m.tagID < {2});"
-        "DELETE FROM main.deletedMarks WHERE (name, path, format) IN "
-        "(SELECT name, path, format FROM main.presets WHERE {1});",
-        placeAndSound, condition, firstDescriptionTag));
+void noteDeletedMarks(const AM_Sqlite::Connection& connection, std::string_view condition) {
+    noteMarks(connection, condition);
+}
+
+void restoreDeletedMark(const AM_Sqlite::Connection& connection, PresetID preset) {
+    restoreMarks(connection, "presetID = ?", preset);
+}
+
+void restoreDeletedMarks(const AM_Sqlite::Connection& connection) {
+    restoreMarks(connection, "TRUE");
 }
 
 void dropDumpedMark(const AM_Sqlite::Connection& connection, PresetID preset) {
     connection.execute(
         fmt::format("DELETE FROM main.favDump AS d WHERE EXISTS "
-                    "(SELECT 1 FROM main.presets p WHERE p.presetID = {0} AND {1});"
-                    "DELETE FROM main.deletedMarks WHERE (name, path, format) IN "
-                    "(SELECT name, path, format FROM main.presets WHERE presetID = {0});",
+                    "(SELECT 1 FROM main.presets p WHERE p.presetID = {} AND {});",
                     preset, isDumpedPreset));
+    dropDeletedMarks(connection, "presetID = ?", preset);
 }
 
 void restoreOldFavourites(const AM_Sqlite::Connection& connection,

@@ -32,11 +32,13 @@ void forgetMarksOfDeletedPresets(const AM_Sqlite::Connection& connection);
 
 // Notes the marks of presets that are about to be deleted: they may come back from the trash. The
 // condition is one on the table presets.
+void noteDeletedMark(const AM_Sqlite::Connection& connection, PresetID preset);
 void noteDeletedMarks(const AM_Sqlite::Connection& connection, std::string_view condition);
 
-// Hands them back to those presets among the given ones that lie where they were, with the same
-// texts and written in the same second. Where another preset lies by now, the mark is forgotten.
-void restoreDeletedMarks(const AM_Sqlite::Connection& connection, std::string_view condition);
+// Hands them back to this preset, or to all, that lie where they were, with the same texts and
+// written in the same second. Where another preset lies by now, the mark is forgotten.
+void restoreDeletedMark(const AM_Sqlite::Connection& connection, PresetID preset);
+void restoreDeletedMarks(const AM_Sqlite::Connection& connection);
 
 // Takes from the dump the mark that would go to this preset.
 void dropDumpedMark(const AM_Sqlite::Connection& connection, PresetID preset);

@@ -122,7 +122,7 @@ bool PresetScan::insertPresets(bool mayImportOldLists) {
     if (!options_.onlyNewFiles)
         followMovedPresets(connection_);
     restoreFavourites(connection_, tags_.countMarks());
-    restoreDeletedMarks(connection_, "TRUE");
+    restoreDeletedMarks(connection_);
     if (walk_.hasReadAll)
         forgetMarksOfDeletedPresets(connection_);
     if (!options_.onlyNewFiles)
