@@ -167,11 +167,13 @@ void AM_VST3_Values::setProgram(double value) {
         chooseProgram(program);
 }
 
-// A host that was told no program repeats the first.
+// A host that was told no program repeats the first, soon after a load.
 void AM_VST3_Values::hearProgram(uint8_t number) {
-    const bool mayBeRepeated =
-        repeatTime_.exchange(longestRepeat) > 0 || engine_.isProgramRepeated();
-    if (!mayBeRepeated || bank_ * programsPerBank + number != std::max(getProgram(), 0))
+    const int32_t program = bank_ * programsPerBank + number;
+    const bool isRepeated = repeatTime_.exchange(longestRepeat) > 0
+                                ? program == std::max(getProgram(), 0)
+                                : engine_.isProgramRepeated() && program == getProgram();
+    if (!isRepeated)
         chooseProgram(number);
 }
 
