@@ -261,6 +261,22 @@ TEST(Vst2, AHostThatRepeatsTheProgramLeavesTheSoundAlone) {
     Vst2Instance::hostName = hostName;
 }
 
+// Qtractor says with each block that the transport has changed.
+TEST(Vst2, EndsADroneWhileTheSongPlays) {
+    Vst2::TimeInfo time{};
+    time.flags = Vst2::IsPlaying | Vst2::TransportChanged;
+    Vst2Instance instance(getLibrary("Vantor-1"));
+    instance.onCall = [&](int32_t opcode, int32_t, void*) -> intptr_t {
+        return opcode == Vst2::GetTime ? reinterpret_cast<intptr_t>(&time) : 0;
+    };
+    ASSERT_TRUE(instance.loadState("#cm=AEnv\nSus=100\n#cm=MIDI\nDrone=1\n"));
+    instance.activate(sampleRate, 256);
+    EXPECT_GT(Measure::peak(play(instance, 0.3)[0]), 0.01);
+    instance.midi(0, 0xB0, 120, 0);
+    play(instance, 0.1);
+    EXPECT_LT(Measure::peak(play(instance, 0.3)[0]), 1e-3);
+}
+
 // Keyboards with lights learn which keys are down.
 TEST(Vst2, TellsControllersAboutKeys) {
     Vst2Instance instance(getLibrary("Vantor-1"));

@@ -68,8 +68,11 @@ void Vantor_Arpeggiator::receiveMessage(AM_Object* sender, AM_Message message) {
 void Vantor_Arpeggiator::handleRequest(uint32_t request, int32_t value) {
     switch (request) {
         case status:
-            if (appliedStatus_ == Status::off)
-                startAtLowestKey();
+            if (appliedStatus_ != Status::off)
+                break;
+            startAtLowestKey();
+            if (keyboard_ && keyboard_->getLatchMode() && !isSwitchedOff())
+                keyboard_->setHold(true);
             break;
         case latchMode:
             setLatchMode(value != 0);

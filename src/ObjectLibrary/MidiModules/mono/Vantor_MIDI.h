@@ -173,6 +173,7 @@ private:
     bool isGateInputOpen_ = false;     // at the last control value
     bool countsFromFirstKey_ = false;  // an outside pitch does, without a key
     bool isDroneSilenced_ = false;     // by the player, until the next key or the song's start
+    bool wasPlaying_ = false;          // the song, in the last chunk
     bool hasKeyToRepeat_ = false;      // also after its release, until the host ends all notes
     bool firstStepPlayed_ = false;     // the first key's, in place of the next clock edge
     float arpeggiatorOffTime_ = 0.0f;  // seconds since it was switched off

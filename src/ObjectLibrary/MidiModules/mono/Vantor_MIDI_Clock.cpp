@@ -151,15 +151,19 @@ void Vantor_MIDI::soundHeldKey() {
 }
 
 // One that was switched off ends with the clock's next edge. Latched keys alone go on for a moment:
-// the switch may be on its way to the other direction.
+// the switch may be on its way to the other direction. A single one hasn't made it run, and gives
+// way to the next key at once.
 void Vantor_MIDI::stopArpeggiatorInTime(float seconds) {
     constexpr float longestTime = 1.0f;
-    if (!isArpeggiating() || !arpeggiator_->isSwitchedOff()) {
+    const bool isRunning = isArpeggiating();
+    if (!(isRunning || keyboard_.getNumLatchedKeys() != 0) || !arpeggiator_->isSwitchedOff()) {
         arpeggiatorOffTime_ = 0.0f;
         return;
     }
     arpeggiatorOffTime_ += seconds;
-    if (arpeggiatorOffTime_ > longestTime || keyboard_.getNumKeysDown() == 0)
+    const bool isKeyHeld = keyboard_.getNumHeldKeys() != 0;
+    if (arpeggiatorOffTime_ > longestTime || keyboard_.getNumKeysDown() == 0 ||
+        (isKeyHeld && !isRunning))
         stopArpeggiator();
 }
 

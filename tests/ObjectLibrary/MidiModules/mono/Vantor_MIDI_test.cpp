@@ -272,6 +272,18 @@ TEST(MonoKeyboard, LatchesTheArpeggio) {
     instrument.release(62);
     instrument.wait(0.5);
     EXPECT_TRUE(instrument.isGateOpen());
+    // Until the arpeggiator is switched off, unless the key is still held when it goes on.
+    instrument.set("Status", 1, "Arp");
+    instrument.wait(1.1);
+    EXPECT_FALSE(instrument.isGateOpen());
+    instrument.press(62);
+    for (const int status : {2, 1, 2}) {
+        instrument.set("Status", static_cast<float>(status), "Arp");
+        instrument.wait(0.2);
+    }
+    instrument.release(62);
+    instrument.wait(0.5);
+    EXPECT_TRUE(instrument.isGateOpen());
 }
 
 TEST(MonoKeyboard, PlaysThePatternAtTheKeysPitch) {
