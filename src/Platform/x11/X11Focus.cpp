@@ -49,12 +49,15 @@ bool X11Focus::awaitReturn() {
     return true;
 }
 
-// For a click on the window's own title, by which the user drags it, the window manager offers the
-// focus to the host. Toolkits keep it in a child of their top window; what lies deeper is an
-// editor's.
+// Whoever moves the host's window by its title bar, which is no part of it, goes on typing as well.
 void X11Focus::wasLost() {
+    if (awaitReturn() || !isButtonDown())
+        return;
     const std::vector<xcb_window_t> path = connection_.pathToTop(connection_.focus());
-    if (!awaitReturn() && path.size() <= 2 && !isPointerInside(path.back()))
+    const bool isOwn = std::any_of(path.begin(), path.end() - 1, [this](xcb_window_t window) {
+        return connection_.hasSink(window);
+    });
+    if (!isOwn && !isPointerInside(path.back()))
         take();
 }
 
@@ -149,14 +152,18 @@ void X11Focus::reclaimWhenKeysAreUp() {
 
 // Whether a mouse button is down on one of the host's own controls, which then wants the keys.
 bool X11Focus::isHostClicked() {
-    const auto pointer = connection_.ask(xcb_query_pointer, xcb_query_pointer_reply, window_);
-    constexpr uint16_t anyButton = XCB_BUTTON_MASK_1 | XCB_BUTTON_MASK_2 | XCB_BUTTON_MASK_3;
-    if (!pointer || !(pointer->mask & anyButton) || !isPointerInside(leftTop_))
+    if (!isButtonDown() || !isPointerInside(leftTop_))
         return false;
     const std::vector<xcb_window_t> path = connection_.pathToTop(window_);
     return std::none_of(path.begin(), path.end() - 1, [this](xcb_window_t window) {
         return connection_.hasSink(window) && isPointerInside(window);
     });
+}
+
+bool X11Focus::isButtonDown() const {
+    constexpr uint16_t anyButton = XCB_BUTTON_MASK_1 | XCB_BUTTON_MASK_2 | XCB_BUTTON_MASK_3;
+    const auto pointer = connection_.ask(xcb_query_pointer, xcb_query_pointer_reply, window_);
+    return pointer && pointer->mask & anyButton;
 }
 
 bool X11Focus::isPointerInside(xcb_window_t window) const {

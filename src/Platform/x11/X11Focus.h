@@ -17,6 +17,7 @@ public:
     void take();
     // At once if the user is in the host's window, else as soon as he comes to it.
     void takeHere();
+    // Of a dialog that is still open.
     void wasLost();
     void giveBack();
 
@@ -26,13 +27,14 @@ public:
 
 private:
     void handle(const xcb_generic_event_t& event) override;
-    // False if the user is in the host's window.
-    bool awaitReturn();
     void settle();
     void hold();
+    // False if the user is in the host's window.
+    bool awaitReturn();
     void stopWaiting();
     void sendToHost(xcb_key_press_event_t event);
     void reclaimWhenKeysAreUp();
+    bool isButtonDown() const;
     bool isPointerInside(xcb_window_t window) const;
     bool isHostClicked();
 

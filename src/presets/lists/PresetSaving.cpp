@@ -239,10 +239,12 @@ bool PresetSaving::savePatch(std::string_view name, SaveOptions options) {
     const bool isCurrentPreset = folder->getDBPath() == current.folder &&
                                  file->filename() == current.name + current.extension &&
                                  list_.current().isUnchanged(*file);
+    noteSound();
     const std::optional<bool> keepsBackup =
         options.quiet && isCurrentPreset ? false : askOverwrite(prompts_, *file);
     if (!keepsBackup)
         return false;
+    bringBackSound();
     const bool isNew = !PresetFiles::isPresent(*file);
     const std::string bank = getCoreText("MetaB");
     if (leavesFactoryBank(folder->getDBPath()))

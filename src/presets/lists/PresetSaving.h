@@ -25,8 +25,8 @@ public:
     // Saves each again in the instance's format. The sound stays.
     void convertPresets(const Records& presets);
 
-    // While a dialog asks for its name, a MIDI program or the host may replace the whole sound. It
-    // is noted before, and brought back to be saved.
+    // While dialogs ask for its name and what to do with a namesake, a MIDI program or the host may
+    // replace the whole sound. It is noted before, and brought back to be saved.
     void noteSound();
     void bringBackSound();
 

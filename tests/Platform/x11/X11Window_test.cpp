@@ -4,6 +4,7 @@
 #include "support/TestFiles.h"
 
 #include <atomic>
+#include <chrono>
 #include <mutex>
 #include <thread>
 #include <xcb/xfixes.h>
@@ -98,6 +99,16 @@ TEST_F(X11Windows, AnInsetHasTheKeysWhileTheUserIsInItsWindow) {
     leaveAndReturn();
     EXPECT_TRUE(until([&] { return box.hasFocus; }));
 
+    // He moves the host's window by its title bar, long after he has come.
+    using Clock = std::chrono::steady_clock;
+    until([later = Clock::now() + std::chrono::milliseconds(20)] { return Clock::now() > later; });
+    screen.user("mousemove 450 500 mousedown 1");
+    host.takeFocus();
+    EXPECT_TRUE(until([&] { return !host.hasFocus(); }));
+    screen.user("mouseup 1 key b");
+    EXPECT_TRUE(until([&] { return box.keys.size() == 1; }));
+    box.keys.clear();
+
     // By a click on a control of the host's, which wants the keys.
     screen.user("mousemove 350 200 mousedown 1");
     leaveAndReturn();
@@ -105,14 +116,6 @@ TEST_F(X11Windows, AnInsetHasTheKeysWhileTheUserIsInItsWindow) {
     EXPECT_TRUE(until([&] { return host.keys().size() == 1; }));
     EXPECT_THAT(box.keys, testing::IsEmpty());
     screen.user("mouseup 1");
-
-    // By its title, the window manager activates a window that is active already.
-    screen.user("mousemove 600 400");
-    inset->takeFocus();
-    ASSERT_TRUE(until([&] { return box.hasFocus; }));
-    host.takeFocus();
-    ASSERT_TRUE(host.hasFocus());
-    EXPECT_TRUE(until([&] { return !host.hasFocus(); }));
 }
 
 TEST_F(X11Windows, AnInsetTakesTheFocusOnceTheHostShowsItsWindow) {

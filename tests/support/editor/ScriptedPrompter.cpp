@@ -81,6 +81,8 @@ int ScriptedPrompter::chooseFromMenu(const AM_Menu::Table& table, vec2, bool alt
 
 std::optional<int> ScriptedPrompter::showMessage(const AM_Dialog::Message& message) {
     messages.push_back(message);
+    if (duringDialog)
+        duringDialog();
     const auto answer = takeAnswer(messageAnswers_);
     if (!answer)
         return message.escapeButton;

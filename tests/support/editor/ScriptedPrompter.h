@@ -30,7 +30,7 @@ public:
     void pick(std::filesystem::path item) { pathAnswers_.push_back(std::move(item)); }
     // Inputs that aren't named keep their texts: answerDialog("Save", {{"NameText", "Bass"}}).
     void answerDialog(std::string action, AM_Dialog::Values values = {});
-    // What goes on while a dialog is open.
+    // What goes on while a dialog or a message box is open.
     std::function<void()> duringDialog;
     // Into a field in place, or into the input "Name" of a dialog, followed by Enter. The manager
     // takes a field's text on its next tick.

@@ -60,7 +60,8 @@ TEST_F(Saver, WhatWasEnteredStaysInTheDialogUntilItIsSaved) {
     EXPECT_EQ(rig.getText("PCore:MetaH"), "Hold");
 }
 
-// A player's keyboard, or the song, chooses another one while the name is typed.
+// A player's keyboard, or the song, chooses another one while the name is typed, and while the user
+// is asked about a namesake.
 TEST_F(Saver, SavesTheSoundForWhichItHasAsked) {
     open();
     ASSERT_TRUE(load("Local/Bass/Deep.qpf"));
@@ -78,6 +79,16 @@ TEST_F(Saver, SavesTheSoundForWhichItHasAsked) {
     setSound(5);
     ASSERT_TRUE(load("User/New.qpf"));
     EXPECT_EQ(sound(), 66);
+    EXPECT_EQ(rig.getText("PCore:MetaD"), "low");
+
+    setSound(67);
+    rig.user().answerDialog("Save", {{"NameText", "New"}});
+    rig.user().press("Overwrite");
+    rig.click("Save");
+    rig.tick();
+    setSound(5);
+    ASSERT_TRUE(load("User/New.qpf"));
+    EXPECT_EQ(sound(), 67);
     EXPECT_EQ(rig.getText("PCore:MetaD"), "low");
 }
 
