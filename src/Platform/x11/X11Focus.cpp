@@ -49,16 +49,21 @@ bool X11Focus::awaitReturn() {
     return true;
 }
 
-// Whoever moves the host's window by its title bar, which is no part of it, goes on typing as well.
+// Whoever clicks the title bar of the host's window, which is no part of it, goes on typing as
+// well. A host that takes the focus back at once shall have it.
 void X11Focus::wasLost() {
-    if (awaitReturn() || !isButtonDown())
+    constexpr std::chrono::milliseconds pause{200};
+    const auto now = std::chrono::steady_clock::now();
+    if (awaitReturn() || now < nextReclaim_)
         return;
     const std::vector<xcb_window_t> path = connection_.pathToTop(connection_.focus());
     const bool isOwn = std::any_of(path.begin(), path.end() - 1, [this](xcb_window_t window) {
         return connection_.hasSink(window);
     });
-    if (!isOwn && !isPointerInside(path.back()))
-        take();
+    if (isOwn || isPointerInside(path.back()))
+        return;
+    nextReclaim_ = now + pause;
+    take();
 }
 
 void X11Focus::stopWaiting() {
@@ -152,18 +157,14 @@ void X11Focus::reclaimWhenKeysAreUp() {
 
 // Whether a mouse button is down on one of the host's own controls, which then wants the keys.
 bool X11Focus::isHostClicked() {
-    if (!isButtonDown() || !isPointerInside(leftTop_))
+    const auto pointer = connection_.ask(xcb_query_pointer, xcb_query_pointer_reply, window_);
+    constexpr uint16_t anyButton = XCB_BUTTON_MASK_1 | XCB_BUTTON_MASK_2 | XCB_BUTTON_MASK_3;
+    if (!pointer || !(pointer->mask & anyButton) || !isPointerInside(leftTop_))
         return false;
     const std::vector<xcb_window_t> path = connection_.pathToTop(window_);
     return std::none_of(path.begin(), path.end() - 1, [this](xcb_window_t window) {
         return connection_.hasSink(window) && isPointerInside(window);
     });
-}
-
-bool X11Focus::isButtonDown() const {
-    constexpr uint16_t anyButton = XCB_BUTTON_MASK_1 | XCB_BUTTON_MASK_2 | XCB_BUTTON_MASK_3;
-    const auto pointer = connection_.ask(xcb_query_pointer, xcb_query_pointer_reply, window_);
-    return pointer && pointer->mask & anyButton;
 }
 
 bool X11Focus::isPointerInside(xcb_window_t window) const {

@@ -5,6 +5,7 @@
 #include "Platform/x11/X11Connection.h"
 
 #include <bitset>
+#include <chrono>
 
 // A child that selects key events gets them whenever the pointer is over it. So the window itself
 // selects none, and a hidden child of it, which the pointer can't reach, holds the focus.
@@ -34,7 +35,6 @@ private:
     void stopWaiting();
     void sendToHost(xcb_key_press_event_t event);
     void reclaimWhenKeysAreUp();
-    bool isButtonDown() const;
     bool isPointerInside(xcb_window_t window) const;
     bool isHostClicked();
 
@@ -43,6 +43,7 @@ private:
     X11HiddenWindow holder_;
     xcb_window_t previous_ = XCB_NONE;
     xcb_window_t leftTop_ = XCB_NONE;  // the host's window, while the user is in another
+    std::chrono::steady_clock::time_point nextReclaim_;
     std::bitset<256> passedKeys_;
     std::unique_ptr<AM_Timer> loan_;  // runs while the host has the focus for a key's sake
     std::unique_ptr<AM_Timer> settling_;

@@ -55,31 +55,48 @@ void includeTag(SearchItem& item, TagID tag, const AM_Tags::TagGroup& group) {
     item.tagsIncluded.push_back(tag);
 }
 
-// "Bass:any", "Bass:all" or "Bass:*"
-void includeWholeGroup(SearchItem& item, std::string_view text,
+// "Bass:any", "Bass:all" or "Bass:*". False when it names no group.
+bool includeWholeGroup(SearchItem& item, std::string_view text,
                        const AM_Tags::Description& description) {
     constexpr auto match = AM_Tags::Match::ignoreCase;
     const std::vector<std::string> parts = splitTrimmed(text, ":");
     if (parts.size() != 2 || !(namesMatch(parts[1], "any", match) ||
                                namesMatch(parts[1], "all", match) || parts[1].starts_with('*')))
-        return;
-    if (const AM_Tags::TagGroup* group = description.findGroupByName(parts[0], match)) {
-        item.allInGroup.push_back(group->tagGroupID);
-        forgetTags(item, [&](TagID tag) { return group->holds(tag); });
-    }
+        return false;
+    const AM_Tags::TagGroup* group = description.findGroupByName(parts[0], match);
+    if (!group)
+        return false;
+    item.allInGroup.push_back(group->tagGroupID);
+    forgetTags(item, [&](TagID tag) { return group->holds(tag); });
+    return true;
 }
 
-// "Bass", or the same behind a keyword: "tag=Bass"
-void applyTagSpec(SearchItem& item, std::string_view text,
+// "Bass", or the same behind a keyword: "tag=Bass". False when there is no such tag.
+bool applyTagSpec(SearchItem& item, std::string_view text,
                   const AM_Tags::Description& description) {
     const std::vector<std::string> parts = splitTrimmed(text, "=");
     if (parts.empty() || parts.size() > 2)
-        return;
+        return false;
     const std::vector<TagID> tags = description.resolveTagPath(parts.back());
-    if (tags.size() == 1 || (!tags.empty() && tags.back() >= lowestTagAmongSeveral))
-        includeTag(item, tags.back(), *description.findGroupOfTag(tags.back()));
-    else
-        includeWholeGroup(item, parts.back(), description);
+    if (tags.size() != 1 && (tags.empty() || tags.back() < lowestTagAmongSeveral))
+        return includeWholeGroup(item, parts.back(), description);
+    includeTag(item, tags.back(), *description.findGroupOfTag(tags.back()));
+    return true;
+}
+
+// What names no tag, or stands behind one's name, is sought like other words.
+void applyTagAndWords(SearchItem& item, std::string_view text,
+                      const AM_Tags::Description& description) {
+    constexpr std::size_t longestTag = 100;
+    std::string_view tag = text.substr(0, longestTag);
+    while (!tag.empty() && !applyTagSpec(item, tag, description)) {
+        const std::size_t lastBlank = tag.rfind(' ');
+        tag = tag.substr(0, lastBlank == tag.npos ? 0 : lastBlank);
+    }
+    const std::string_view words = AM_STD::trimWhiteSpace(text.substr(tag.size()));
+    if (!words.empty() && !item.searchString.empty())
+        item.searchString += ' ';
+    item.searchString += words;
 }
 
 std::vector<std::int64_t> withoutRepeats(std::vector<std::int64_t> ids) {
@@ -131,7 +148,7 @@ void SearchItem::assign(std::string_view text, std::vector<TagID> tags, std::vec
     const std::vector<std::string_view> segments = splitUserInput(plain);
     searchString = segments.front();
     for (std::size_t i = 1; i < segments.size(); ++i)
-        applyTagSpec(*this, segments[i], description);
+        applyTagAndWords(*this, segments[i], description);
 }
 
 std::string SearchItem::composeUserInput(const AM_Tags::Description& description,

@@ -99,13 +99,13 @@ TEST_F(X11Windows, AnInsetHasTheKeysWhileTheUserIsInItsWindow) {
     leaveAndReturn();
     EXPECT_TRUE(until([&] { return box.hasFocus; }));
 
-    // He moves the host's window by its title bar, long after he has come.
+    // He clicks the title bar of the host's window, long after he has come.
     using Clock = std::chrono::steady_clock;
     until([later = Clock::now() + std::chrono::milliseconds(20)] { return Clock::now() > later; });
-    screen.user("mousemove 450 500 mousedown 1");
+    screen.user("mousemove 450 500 click 1");
     host.takeFocus();
     EXPECT_TRUE(until([&] { return !host.hasFocus(); }));
-    screen.user("mouseup 1 key b");
+    screen.user("key b");
     EXPECT_TRUE(until([&] { return box.keys.size() == 1; }));
     box.keys.clear();
 
