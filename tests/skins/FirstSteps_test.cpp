@@ -102,6 +102,7 @@ TEST_P(FirstSteps, MidiLearnShowsThatItWaitsAndCanBeCalledOff) {
 
 TEST_P(FirstSteps, EscapeClosesWhatLiesOverThePage) {
     EXPECT_FALSE(rig.key(AM_Key::escape));
+    EXPECT_FALSE(rig.key('a', AM_Modifier::control));
     const AM_Rect display = rig.control("Preset name").getBounds();
     const auto displayAtRest = rig.snapshot(display);
     turnTo("Presets");
@@ -109,6 +110,7 @@ TEST_P(FirstSteps, EscapeClosesWhatLiesOverThePage) {
     ASSERT_TRUE(rig.control("TagPane").isVisible());
     EXPECT_TRUE(rig.key(AM_Key::escape));
     EXPECT_FALSE(rig.control("TagPane").isVisible());
+    EXPECT_TRUE(rig.key('a', AM_Modifier::control)) << "the host would select its own";
     EXPECT_TRUE(isShown("Presets"));
     EXPECT_TRUE(rig.key(AM_Key::escape));
     EXPECT_FALSE(isShown("Presets"));

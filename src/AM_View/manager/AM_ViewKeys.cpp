@@ -121,19 +121,29 @@ bool closeFloatingPane(AM_ViewMan& viewMan) {
     return true;
 }
 
+AM_ViewControl* findPresetSelectorIn(const AM_View_Pane* pane) {
+    AM_ViewControl* list = nullptr;
+    forEachViewControl(pane ? pane->getFirstControl() : nullptr, [&](AM_ViewControl& control) {
+        if (dynamic_cast<const iPresetSelector*>(&control))
+            list = &control;
+    });
+    return list;
+}
+
+// Before the list is clicked, too, and again after its tags: the host would select all that it has.
+bool selectAllInOpenList(AM_ViewMan& viewMan, char32_t key, unsigned modifiers) {
+    if (modifiers != AM_Modifier::control || (key != 'a' && key != 'A'))
+        return false;
+    auto* list = dynamic_cast<iKeyList*>(findPresetSelectorIn(findFloatingPane(viewMan)));
+    return list && list->handleListKey(key, modifiers);
+}
+
 // A list of presets that has been opened over the page gets the arrows before it is clicked, and
 // Enter closes that of a module: the arrows have chosen.
 bool handleOpenListKey(AM_ViewMan& viewMan, char32_t key, unsigned modifiers) {
     const bool isArrow = key == AM_Key::up || key == AM_Key::down;
     AM_View_Pane* pane = isArrow || key == AM_Key::enter ? findFloatingPane(viewMan) : nullptr;
-    AM_ViewControl* list = nullptr;
-    std::string_view module;
-    forEachViewControl(pane ? pane->getFirstControl() : nullptr, [&](AM_ViewControl& control) {
-        if (const auto* selector = dynamic_cast<const iPresetSelector*>(&control)) {
-            list = &control;
-            module = selector->getModuleName();
-        }
-    });
+    AM_ViewControl* const list = findPresetSelectorIn(pane);
     // Unless the folders beside it or a knob have been clicked since.
     const AM_ViewControl* active = viewMan.focus().getActiveControl();
     const AM_Port* port = active ? active->getPort(0) : nullptr;
@@ -143,7 +153,8 @@ bool handleOpenListKey(AM_ViewMan& viewMan, char32_t key, unsigned modifiers) {
     if (!list || isElsewhere)
         return false;
     if (!isArrow)
-        return module != mainPresetListName && closeFloatingPane(viewMan);
+        return dynamic_cast<const iPresetSelector&>(*list).getModuleName() != mainPresetListName &&
+               closeFloatingPane(viewMan);
     if (active != list)
         viewMan.focus().setActiveControl(list);
     return list->dispatchKeyEvent(key, modifiers);
@@ -170,7 +181,9 @@ bool AM_ViewKeys::handleKeyEvent(char32_t key, unsigned modifiers) {
         const bool isEditing = viewMan_.getProcessDescription().guiEditor;
         const AM_ControlRef<> active = viewMan_.focus().getActiveControl();
         auto* list = dynamic_cast<iKeyList*>(active.get());
-        if (list && !isEditing && active->isVisible() && list->handleListKey(key, modifiers))
+        const bool isInList = list && active->isVisible();
+        if (!isEditing && (isInList ? list->handleListKey(key, modifiers)
+                                    : selectAllInOpenList(viewMan_, key, modifiers)))
             return true;
         const auto code = static_cast<char32_t>(AM_Key::toControlCode(key, modifiers));
         if (isEditing)
