@@ -13,6 +13,8 @@
 #include "AudioModulesFrame/values/AM_ValueToString.h"
 #include "Platform/AM_Input.h"
 
+#include <cmath>
+
 namespace {
 
 constexpr std::size_t longestEntry = 10;
@@ -152,7 +154,7 @@ bool AM_ValueEntry::step(char32_t sign, unsigned modifiers) {
     float size = modifiers & AM_Modifier::control ? coarseKeyStep : 1.0f;
     if (modifiers & AM_Modifier::shift && !parameter_.isStoredAsInteger())
         size = fineKeyStep;
-    const int minusesBefore = value.number() == earlier_.valueAfter ? earlier_.minuses : 0;
+    const int minusesBefore = isWhereStepLed() ? earlier_.minuses : 0;
     typing_ = {.control = &control_,
                .minuses = sign == '-' ? minusesBefore + 1 : 0,
                .valueBefore = value.number()};
@@ -161,10 +163,16 @@ bool AM_ValueEntry::step(char32_t sign, unsigned modifiers) {
     return true;
 }
 
+// Hosts tell the value back, and some a little rounded.
+bool AM_ValueEntry::isWhereStepLed() const {
+    const float tolerance = 1e-4f * (parameter_.maxValue - parameter_.minValue);
+    const float value = control_.getParameterValuePointer(port_).number();
+    return std::abs(value - earlier_.valueAfter) <= tolerance;
+}
+
 // Unless the value has gone on since.
 bool AM_ValueEntry::followsMinus() const {
-    return earlier_.minuses == 1 &&
-           control_.getParameterValuePointer(port_).number() == earlier_.valueAfter;
+    return earlier_.minuses == 1 && isWhereStepLed();
 }
 
 // A letter among the figures is a slip, which Enter won't take for a number.

@@ -37,6 +37,7 @@ private:
     bool step(char32_t sign, unsigned modifiers);
     bool deleteCharacter(const ValueNameList* names);
     bool typeNumber(char character);
+    bool isWhereStepLed() const;
     bool followsMinus() const;
     bool typeName(const ValueNameList& names, char character);
     bool showTyped(const ValueNameList* names);

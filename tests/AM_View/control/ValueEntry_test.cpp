@@ -57,6 +57,7 @@ TEST(ValueEntry, ALeadingMinusTakesItsStepBack) {
     rig.set("Zura:Bias", 20);
     rig.type("-");
     EXPECT_EQ(rig.get("Zura:Bias"), 19);
+    rig.set("Zura:Bias", 19.000002f);  // as a host tells it back
     rig.type("5");
     EXPECT_EQ(rig.get("Zura:Bias"), 20);
     EXPECT_EQ(rig.infoLine().getValueText(), "-5");
