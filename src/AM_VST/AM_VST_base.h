@@ -86,7 +86,7 @@ private:
     __attribute__((visibility("default"))) void processReplacing16797(float** inputs,
                                                                       float** outputs,
                                                                       int32_t frames);
-    bool isRepeatedProgram(const Vst2::MidiEvent& midi);
+    bool isProgramOfOpening(const Vst2::MidiEvent& midi);
     void followProcessLevel();
     void followTransport();
 

@@ -69,7 +69,7 @@ void AM_VST_base::resume() {
 
 // Ardour opens a project or copies a track, and then chooses the track's program again before the
 // first block. The sound that came with it stays, unless the song begins with that block.
-bool AM_VST_base::isRepeatedProgram(const Vst2::MidiEvent& midi) {
+bool AM_VST_base::isProgramOfOpening(const Vst2::MidiEvent& midi) {
     constexpr int kindMask = 0xF0;
     constexpr int programChange = 0xC0;
     if ((midi.data[0] & kindMask) != programChange || numBlocks_ != numBlocksBeforeProject_)
@@ -86,7 +86,7 @@ void AM_VST_base::processEvents(const Vst2::EventList& events) {
         if (!event || event->type != Vst2::midiEventType)
             continue;
         const auto& midi = *reinterpret_cast<const Vst2::MidiEvent*>(event);
-        if (!isRepeatedProgram(midi))
+        if (!isProgramOfOpening(midi))
             engine_.processMidiBytes(midi.data, 3, event->delta);
     }
 }
