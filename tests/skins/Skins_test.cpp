@@ -329,8 +329,15 @@ TEST_P(Skins, ACopyWithAnotherAccentCanBeChosenAsATheme) {
         rig.tick();
     };
     const auto isLogoGreen = [&] { return rig.pixel({22, 32}) == 0x00FF00FFu; };
+    const float output = rig.get("main:CcOp");
+    rig.dragBy(rig.control("main:CcOp").getBounds().centre(), {0, 20});
+    const float turned = rig.get("main:CcOp");
     chooseTheme("Green");
     EXPECT_TRUE(isLogoGreen());
+    rig.click("UndoButton");
+    EXPECT_EQ(rig.get("main:CcOp"), output);
+    rig.click("RedoButton");
+    EXPECT_EQ(rig.get("main:CcOp"), turned);
     rig.open();
     EXPECT_TRUE(isLogoGreen());
     chooseTheme("Standard");

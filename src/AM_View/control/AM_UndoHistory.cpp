@@ -1,5 +1,6 @@
 #include "AM_View/core/AM_UndoHistory.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -62,6 +63,21 @@ void AM_UndoHistory::redo() {
 
 void AM_UndoHistory::clear() {
     std::exchange(*this, {});
+}
+
+void AM_UndoHistory::forgetSkin() {
+    if (isGroupOpen())
+        commit();
+    pending_.reset();
+    const auto isOfSkin = [](const std::shared_ptr<AM_UndoObject>& step) {
+        bool belongsToSkin = false;
+        forEachUndoRecord(*step,
+                          [&](AM_UndoObject& record) { belongsToSkin |= !record.outlivesSkin(); });
+        return belongsToSkin;
+    };
+    const auto firstUndone = steps_.begin() + static_cast<std::ptrdiff_t>(numDone_);
+    numDone_ -= static_cast<std::size_t>(std::count_if(steps_.begin(), firstUndone, isOfSkin));
+    std::erase_if(steps_, isOfSkin);
 }
 
 AM_UndoObject* AM_UndoHistory::getUndoStep() const {

@@ -61,6 +61,7 @@ public:
         for (size_t i = 0; hasEndedByItself_ && i < arpeggiator_.size(); ++i)
             arpeggiator_[i]->redo();
     }
+    bool outlivesSkin() const override { return true; }
 
 private:
     // A recording that has filled the pattern ends by itself, and switches it off.

@@ -17,6 +17,8 @@ public:
     void undo();
     void redo();
     void clear();
+    // The sound's steps stay, those of the skin's controls and colours go with them.
+    void forgetSkin();
 
     bool hasPendingStep() const { return pending_ != nullptr; }
     // What the next undo or redo would take; null when there is nothing.

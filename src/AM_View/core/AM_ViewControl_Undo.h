@@ -14,6 +14,7 @@ public:
     bool captureAfter() override;
     void undo() override { restore(before_); }
     void redo() override { restore(after_); }
+    bool outlivesSkin() const override { return true; }
 
 private:
     struct Value {
@@ -53,6 +54,7 @@ public:
     bool extendBy(const AM_ViewControl_StateUndo& next);
     void undo() override;
     void redo() override { restore(after_); }
+    bool outlivesSkin() const override { return true; }
 
 private:
     struct Snapshot {

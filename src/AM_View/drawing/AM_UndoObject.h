@@ -13,6 +13,8 @@ public:
     virtual bool captureAfter() { return false; }
     virtual void undo() {}
     virtual void redo() {}
+    // Whether it can be undone once another skin is shown.
+    virtual bool outlivesSkin() const { return false; }
 
     bool isActive() const { return isActive_; }
     void setActive(bool isActive) { isActive_ = isActive; }

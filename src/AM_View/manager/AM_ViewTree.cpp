@@ -59,7 +59,7 @@ void AM_ViewTree::resetViewTree() {
     viewMan_.textInput().cancelTextInput();
     viewMan_.pointer().forgetSkin();
     viewMan_.cursors().setCursor(nullptr);
-    viewMan_.history().flushUndoHistory();
+    viewMan_.history().forgetSkin();
     if (AM_RootView* old = getRootView())
         old->detach();
     viewMan_.painter().resumeOverlays();

@@ -71,6 +71,11 @@ void AM_ViewUndo::flushUndoHistory() {
     updateUndoButtons();
 }
 
+void AM_ViewUndo::forgetSkin() {
+    history_.forgetSkin();
+    updateUndoButtons();
+}
+
 void AM_ViewUndo::updateUndoButtons() {
     const bool isStepOpen = history_.isKeyGroupOpen();
     updateUndoButton(viewMan_, "UndoButton", "UndoHighlight", isStepOpen || history_.getUndoStep());

@@ -18,6 +18,8 @@ public:
     void undo();
     void redo();
     void flushUndoHistory();
+    // What the sound's steps hold can be undone in the next skin, too.
+    void forgetSkin();
     void updateUndoButtons();
     AM_UndoHistory& getUndoHistory() { return history_; }
 

@@ -74,6 +74,35 @@ std::string fader() {
            Skin::parameter("Fader", "Value", "Filter:Reso");
 }
 
+TEST_F(UndoHistory, AnotherSkinLeavesTheSoundsSteps) {
+    struct SoundUndo : NumberUndo {
+        using NumberUndo::NumberUndo;
+        bool outlivesSkin() const override { return true; }
+    };
+    const auto changeSound = [&](int value) {
+        history.add(std::make_unique<SoundUndo>(number));
+        number = value;
+    };
+    changeSound(1);
+    history.commit();
+    change(2);
+    changeSound(3);
+    history.commit();
+    changeSound(4);
+    history.openKeyGroup();
+    history.forgetSkin();
+    EXPECT_FALSE(history.isGroupOpen());
+    for (const int value : {3, 2, 0}) {
+        history.undo();
+        EXPECT_EQ(number, value);
+    }
+    EXPECT_EQ(history.getUndoStep(), nullptr);
+    history.redo();
+    history.forgetSkin();
+    history.redo();
+    EXPECT_EQ(number, 3);
+}
+
 TEST(Undo, AltZTakesBackADragARunOfWheelStepsAndARunOfKeysEachAsOne) {
     GaugeRig rig(fader());
     rig.viewMan().options().setKeyControlEnabled(true);
