@@ -104,16 +104,20 @@ void Script::defineGradient(std::string_view name, Colour first, Colour last) {
 std::string Script::add(const Picture& picture) {
     if (picture.name().size() > longestPictureName)
         throw std::runtime_error("too long a name for a picture: " + picture.name());
-    if (graphicNames_.insert(picture.name()).second) {
+    const std::string colours = colourRecords(picture);
+    const auto [look, isNew] = graphicLooks_.try_emplace(picture.name(), picture.svg() + colours);
+    if (isNew) {
         files_.try_emplace("Images/Controls/" + picture.name() + ".svg", picture.svg());
-        graphics_ += colourRecords(picture);
+        graphics_ += colours;
+    } else if (look->second != picture.svg() + colours) {
+        throw std::runtime_error("two pictures are called " + picture.name());
     }
     return picture.name();
 }
 
 std::string Script::addShape(const std::string& name, std::string_view type,
                              std::initializer_list<Property> properties) {
-    if (graphicNames_.insert(name).second) {
+    if (graphicLooks_.try_emplace(name).second) {
         graphics_ += fmt::format("GRAPHIC name='{}' path='0' type='{}'\n", name, type);
         for (const Property& property : properties)
             graphics_ += graphicRecord(name, property);

@@ -77,6 +77,6 @@ private:
     std::string graphics_;
     std::string controls_;
     std::string links_;
-    std::set<std::string> graphicNames_;
+    std::map<std::string, std::string> graphicLooks_;  // by name
     std::set<std::string> controlNames_;
 };

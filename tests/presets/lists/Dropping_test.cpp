@@ -375,9 +375,9 @@ TEST_F(LongDrop, ReachesEveryPresetThoughAScanNumbersThemAnew) {
     };
     const auto drag = dragOf(many);
     beginDrop(rig, drag, "Author/Bo");
-    rescanInTheMidst("Author:\n'Bo'", "Local/Bass/Deep.qpf");
+    rescanInTheMidst("Author:\n'Bo'", "Local/Bass/Wire.qpf");
     rig.run([&] { folder("Author/Bo").rename("Zed"); });
-    rescanInTheMidst("Author:\n'Zed'", "Local/Bass/Wire.qpf");
+    rescanInTheMidst("Author:\n'Zed'", "Local/Bass/Deep.qpf");
     EXPECT_EQ(in("Author/Zed").size(), many.size());
 }
 

@@ -149,15 +149,16 @@ TEST(Grid, SwitchingAndReorderingChangeTheSoundAndCanBeUndone) {
     const auto foldedFirst = soundOf(rig);
     EXPECT_GT(difference(dry, foldedFirst), 0.05);
 
-    const Names before = picture(rig);
-    ASSERT_EQ(before[0], folder);
+    Names expected = picture(rig);
+    ASSERT_EQ(expected[0], folder);
     rig.press(rowOf(folder));
     rig.moveTo(centreOf(rig, {3, 0}) + vec2{0, 8});
     rig.run([&] { rig.viewInterface().updateAllControls(); });  // which must not end the drag
     EXPECT_TRUE(rig.isPictureCurrent());
     showPicture(rig, "grid-drag");
     rig.release();
-    EXPECT_THAT(picture(rig), ElementsAre(before[1], before[2], before[3], folder, before[4]));
+    std::rotate(expected.begin(), expected.begin() + 1, expected.begin() + 4);
+    EXPECT_EQ(picture(rig), expected);
     EXPECT_GT(difference(foldedFirst, soundOf(rig)), 0.05);
 
     for (int step = 0; step < 3; ++step)
@@ -178,7 +179,7 @@ TEST(Grid, ShowsAllModulesInASkinWithRoomForFewer) {
         return std::ranges::mismatch(before, after).in1 - before.begin();
     };
     EXPECT_EQ(findHit(20), 0);
-    EXPECT_EQ(findHit(240), 4);
+    EXPECT_EQ(findHit(240), std::ssize(picture(rig)) - 1);
 }
 
 TEST(Grid, ADoubleClickIsTwoUndoStepsAndADragBackIsNone) {
