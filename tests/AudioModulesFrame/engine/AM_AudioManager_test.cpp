@@ -128,6 +128,21 @@ TEST(AudioManager, presetLoadsDontClick) {
         ASSERT_LT(std::abs(output[i] - output[i - 1]), 0.006f) << i;
 }
 
+TEST(AudioManager, theOutputLevelGlides) {
+    TestInstance instance;
+    instance.counter->output = 0.5f;
+    instance.renderBlock(256);
+    instance.setParameterValue(instance.getParameterIndex("main", "CcOp"), 0.0f);
+    std::vector<float> output;
+    for (int block = 0; block < 50; ++block) {
+        const std::vector<float> next = instance.renderBlock(256);
+        output.insert(output.end(), next.begin(), next.end());
+    }
+    for (size_t i = 1; i < output.size(); ++i)
+        ASSERT_LT(std::abs(output[i] - output[i - 1]), 0.001f) << i;
+    EXPECT_EQ(output.back(), 0.0f);
+}
+
 TEST(AudioManager, aLoadFailsWhileABlockDoesNotEnd) {
     struct StuckHost : iAM_ExternalEventQueue {
         void fetchEvents(uint32_t, uint32_t) override {
