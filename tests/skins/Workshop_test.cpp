@@ -180,6 +180,21 @@ TEST_P(Workshop, ItsToolsLetGoOfWhatHasGoneWithItsSkin) {
     EXPECT_EQ(rig.viewMan().resources().findColour(shown->getName()), shown);
 }
 
+TEST_P(Workshop, APageThatAnAuthorAddsCanBeOpened) {
+    AM_ViewControl& pages = rig.control("Pages");
+    const int added = pages.getNumLayers();
+    rig.user().choose("Layers/Create New");
+    rig.rightClick(pages.getBounds().position() + vec2{2, 2});
+    rig.key(AM_Key::escape);
+    const AM_Rect tabs = rig.control("Tabs").getBounds();
+    for (const int page : {added, added - 1, added, 0}) {
+        rig.click({tabs.x + tabs.width * (page + 0.5f) / (added + 1), tabs.centre().y});
+        rig.wait(200);
+        EXPECT_EQ(pages.getCurrentLayer(), page);
+        EXPECT_TRUE(rig.control("Tabs").isVisible());
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Editions, Workshop, testing::ValuesIn(skinCases));
 
 }  // namespace Workshop_test

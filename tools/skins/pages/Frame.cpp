@@ -83,7 +83,7 @@ void writePages(Panel& editor, const Design& design) {
         for (const Page& page : design.pages)
             pane.set({{"layer", page.name, layer++}});
     });
-    Panel everyPage = pages.onLayers((1u << design.pages.size()) - 1);
+    Panel everyPage = pages.onLayers(~0u);  // also on those that a theme adds
     writeTabs(everyPage, design);
     uint32_t layer = 1;
     for (const Page& page : design.pages) {

@@ -61,7 +61,6 @@ void writeArpeggiator(Panel& page) {
 
 void writeSequencer(Panel& page) {
     Panel panel = page.panel("Sequencer", {864, 64, 328, 144}, Palette::gold);
-    panel.titleLamp("Seq:restLED");
     panel.cells(playRow(panel, 0, "Run"), "Seq:Status", {"Play", "Off", "Record"});
     panel.cells(playRow(panel, 1, "Pattern"), "Seq:Bank", {"1", "2", "1 + 2"});
     panel.cells(playRow(panel, 2, "Plays"), "MIDI:SeMo", {"Always", "On key"});
@@ -70,6 +69,7 @@ void writeSequencer(Panel& page) {
         .bind("Button Value", "Seq:insRest")
         .set({{"help", "While Run is on Record"}});
     panel.label(addRest, "Add rest", {Palette::text});
+    panel.lamp({addRest.right() + 8, addRest.centre().y}, "Seq:restLED");
     panel.tile({1096, 136, 80, 56}, "Seq:GteMode", Icons::gate, "Gated");
 }
 

@@ -73,8 +73,15 @@ void AM_View_LayerSelector::switchPanes(int layer) {
     }
 }
 
+bool AM_View_LayerSelector::hasValueFor(int layer) const {
+    const ParamInfo* parameter = getParamInfo();
+    return !parameter || minimum_ + static_cast<float>(layer) <= parameter->maxValue;
+}
+
 void AM_View_LayerSelector::select(int layer) {
-    sendParameterValue(0, minimum_ + static_cast<float>(layer));
+    switchPanes(layer);
+    if (hasValueFor(layer))
+        sendParameterValue(0, minimum_ + static_cast<float>(layer));
 }
 
 bool AM_View_LayerSelector::selectLayerByName(std::string_view name) {
@@ -123,8 +130,11 @@ void AM_View_LayerSelector::connectParameterPort(int port, const ParamInfo* para
 }
 
 void AM_View_LayerSelector::setParameterValue(int port, const AM_PortValue& value) {
+    const bool isNews = value.number() != value_;
     value_ = value.number();
     AM_ViewControl::setParameterValue(port, value);
+    if (!isNews && !hasValueFor(getSelectedLayer()))
+        return;
     if (!(isPreferenceMode_ && value_ == preferredLayerValue && selectPreferredLayer()))
         switchPanes(layerOfValue());
 }

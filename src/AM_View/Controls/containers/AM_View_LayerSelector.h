@@ -54,6 +54,8 @@ private:
     int layerOfTab(int tab) const;
     int layerOfValue() const;
 
+    // A skin may add pages to those that the parameter knows: they show, but aren't remembered.
+    bool hasValueFor(int layer) const;
     void select(int layer);
     void switchPanes(int layer);
     // A parameter whose minimum and default are -1 leaves the choice to the preference.

@@ -52,6 +52,7 @@ void Vantor_MIDI::handleFallingEdge(bool isGateEnd) {
 void Vantor_MIDI::endStep() {
     voice_.closeGate();
     sequencerKeys_.releaseAll();
+    sequencer_->setRestLight(false);
 }
 
 void Vantor_MIDI::handleRisingEdge() {

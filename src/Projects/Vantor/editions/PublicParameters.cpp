@@ -304,8 +304,8 @@ MIDI:rMW"Mod wheel"
 Arp:Latch"Latch"Off|On
 Seq:insRest"Add rest"
 Seq:GteMode"Gated"Off|On
-Seq1:TrsRoot"Root"
-Seq2:TrsRoot"Root"
+Seq1:TrsRoot"Root"C2|C#2|D2|D#2|E2|F2|F#2|G2|G#2|A2|A#2|B2|C3|C#3|D3|D#3|E3|F3|F#3|G3|G#3|A3|A#3|B3|C4
+Seq2:TrsRoot"Root"C2|C#2|D2|D#2|E2|F2|F#2|G2|G#2|A2|A#2|B2|C3|C#3|D3|D#3|E3|F3|F#3|G3|G#3|A3|A#3|B3|C4
 Voice:Logic"Mode"Poly|Unison
 Voice:MCAct"Multi-core"
 MPE:Status"MPE"

@@ -54,6 +54,28 @@ TEST(LayerSelector, SharesAParameterWithItsPaneOrSwitchesOneAlone) {
     EXPECT_EQ(rig.get("LFO:Mode"), 1);
 }
 
+TEST(LayerSelector, OpensThePagesThatItsParameterHasNoValueFor) {
+    EditorRig rig(tabbedBooks() + Skin::parameter("Tabs", "integer", "LFO:Mode") +
+                  property("Tabs", "scrolling", "yes"));
+    ASSERT_EQ(rig.parameter("LFO:Mode").maxValue, 1);
+    rig.click({150, 10});
+    for (int round = 0; round < 2; ++round) {
+        rig.click({250, 10});
+        rig.run([&] { rig.viewInterface().updateAllControls(); });
+        rig.tick();
+        EXPECT_EQ(rig.control("Side").getCurrentLayer(), 2);
+        if (round == 0)
+            rig.click({150, 10});
+        else
+            rig.wheel("Tabs", -1);
+        EXPECT_EQ(rig.control("Side").getCurrentLayer(), 1);
+    }
+    rig.click({250, 10});
+    rig.set("LFO:Mode", 0);
+    rig.tick();
+    EXPECT_EQ(rig.control("Main").getCurrentLayer(), 0);
+}
+
 TEST(LayerSelector, DefaultViewOpensInANewInstance) {
     EditorRig rig(tabbedBooks());
     rig.click({150, 10});
