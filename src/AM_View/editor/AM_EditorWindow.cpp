@@ -9,6 +9,9 @@
 #include "AM_View/manager/AM_ViewPainter.h"
 #include "AM_View/manager/AM_ViewPointer.h"
 #include "AM_View/manager/AM_ViewPrompts.h"
+#include "presets/database/Database.h"
+#include "presets/lists/LibraryDatabase.h"
+#include "presets/lists/ModulePresetList.h"
 
 #include <stdexcept>
 #include <utility>
@@ -18,6 +21,9 @@ namespace {
 constexpr int slowestTickRate = 25;  // Hz
 constexpr int fastestTickRate = 360;
 constexpr int usualTickRate = 60;  // where the display doesn't tell its own, as remote ones
+
+// A click into another window first moves the focus there.
+constexpr std::int64_t longestWayOfClick = 300'000'000;  // nanoseconds
 
 int tickRateFor(int refreshRate) {
     return refreshRate > 0 ? std::clamp(refreshRate, slowestTickRate, fastestTickRate)
@@ -40,6 +46,7 @@ AM_EditorWindow::AM_EditorWindow(int width, int height, AM_Display& display, AM_
       drags_(display, *window_, viewMan),
       tickMilliseconds_(1000 / tickRateFor(window_->refreshRate())),
       lastTickTime_(viewMan.clock().getTime()),
+      nextLookAtPresets_(lastTickTime_),
       timer_(display.startTimer(tickMilliseconds_, [this] { tick(); })) {
     viewMan_.attachWindow(&display_, window_.get());
     display_.clipboard().setWaiter([&modal = viewMan.prompts().getModal()](const auto& isDone) {
@@ -63,7 +70,9 @@ bool AM_EditorWindow::pressed(vec2 point, unsigned modifiers) {
     if (!modal.isWaiting()) {
         drags_.cancel();
         window_->takeFocus();
-        followSharedPresets();
+        nextLookAtPresets_ = viewMan_.clock().getTime();
+        if (isLibraryReplaced())
+            followSharedPresets();
     }
     return modal.ask([=, this] { return viewMan_.pointer().handleMouseDown(point, modifiers); },
                      false);
@@ -116,12 +125,25 @@ void AM_EditorWindow::exposed() {
 }
 
 void AM_EditorWindow::focusChanged(bool hasFocus) {
-    if (hasFocus && !viewMan_.prompts().getModal().isWaiting())
-        followSharedPresets();
+    if (hasFocus && !nextLookAtPresets_ && !viewMan_.prompts().getModal().isWaiting())
+        nextLookAtPresets_ = viewMan_.clock().getTime() + longestWayOfClick;
 }
 
-// Another instance may have changed the presets meanwhile, or their disk was away.
+// Its disk was away. The press may be about to save a sound, which the former one would lose.
+bool AM_EditorWindow::isLibraryReplaced() const {
+    const ModulePresetList* presets = ModulePresetList::find(viewMan_);
+    const auto library = presets ? presets->library().shareDatabase() : nullptr;
+    return library && library->isReplaced();
+}
+
+// Another program may have changed the presets meanwhile. That moves the rows, and a press is meant
+// for what the user has seen, so it comes first.
 void AM_EditorWindow::followSharedPresets() {
+    if (!nextLookAtPresets_ || viewMan_.clock().getTime() < *nextLookAtPresets_ ||
+        viewMan_.pointer().isTracking() || drags_.isBusy() ||
+        viewMan_.prompts().getModal().isWaiting())
+        return;
+    nextLookAtPresets_.reset();
     if (iPresetList* presets = viewMan_.getViewInterface().findModule(mainPresetListName))
         presets->checkSharedDatabase();
 }
@@ -133,6 +155,7 @@ void AM_EditorWindow::pointerLeft() {
 void AM_EditorWindow::tick() {
     wasModal_ |= viewMan_.prompts().isModalWindowActive();
     drags_.tick();
+    followSharedPresets();
     viewMan_.clock().timer();
     lastTickTime_ = viewMan_.clock().getTime();
     if (!viewMan_.prompts().isModalWindowActive() && std::exchange(wasModal_, false))

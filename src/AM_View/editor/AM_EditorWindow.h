@@ -30,6 +30,7 @@ public:
 private:
     void tick();
     void followSharedPresets();
+    bool isLibraryReplaced() const;
     void catchUpWithPointer();
 
     AM_Display& display_;
@@ -38,6 +39,7 @@ private:
     AM_EditorDrags drags_;
     const int tickMilliseconds_;
     std::int64_t lastTickTime_;
+    std::optional<std::int64_t> nextLookAtPresets_;
     bool wasModal_ = false;
     std::unique_ptr<AM_Timer> timer_;
 };

@@ -278,16 +278,6 @@ struct LongDrop : ListTest {
         });
         ASSERT_TRUE(isAtWork(editor));
     }
-    std::unique_ptr<AM_Presets::Database> openLibraryAgain() {
-        const Path scripts = rig.dataFolder() / "Data/Scripts";
-        auto library =
-            std::make_unique<AM_Presets::Database>(list().library().shareDatabase()->file());
-        for (const char* root : {"Local", "User"})
-            library->addRootFolder(DbPath(root), path(root));
-        library->initialize(scripts / "Vantor-1_Presets.tags", scripts / "Vantor-1.nksmap", false);
-        PresetLibrary::tickUntilReady(*library);
-        return library;
-    }
     static bool isAtWork(EditorRig& editor) {
         return editor.viewMan().prompts().getModal().isWaiting();
     }

@@ -69,6 +69,17 @@ protected:
         list().library().rescanPresets();
         waitUntilReady();
     }
+    // As another program does.
+    std::unique_ptr<AM_Presets::Database> openLibraryAgain() {
+        const Path scripts = rig.dataFolder() / "Data/Scripts";
+        auto library =
+            std::make_unique<AM_Presets::Database>(list().library().shareDatabase()->file());
+        for (const char* root : {"Local", "User"})
+            library->addRootFolder(DbPath(root), path(root));
+        library->initialize(scripts / "Vantor-1_Presets.tags", scripts / "Vantor-1.nksmap", false);
+        PresetLibrary::tickUntilReady(*library);
+        return library;
+    }
     ModulePresetList& list() { return *ModulePresetList::find(rig.viewMan()); }
     PresetFolder& folder(std::string_view place) {
         if (PresetFolder* found = list().tree().findFolder(DbPath(place)))

@@ -240,6 +240,7 @@ void AM_View_PresetManager::drawTriangle(AM_Context& context, const Row& row,
 bool AM_View_PresetManager::mouseDown(vec2 point, unsigned modifiers) {
     const Row row = rowAtPoint(point);
     const bool isBesideRows = point.x >= getBounds().x + getRowWidth();
+    pressedFolder_ = row.folder ? row.folder->getDBPath() : DbPath();
     if ((isBesideRows && !scroller_.isScrollable()) || isPressIgnored())
         return false;
     if (modifiers & AM_Modifier::secondary) {
@@ -279,7 +280,6 @@ bool AM_View_PresetManager::pressName(PresetFolder& folder, unsigned modifiers) 
     if (list.shown().getDisplayedFolder() != &folder || !list.library().canWrite() ||
         !folder.isDraggable(dragMode_))
         return false;
-    pressedFolder_ = folder.getDBPath();
     viewMan().transfers().offerDragItems(*this);
     return true;
 }
@@ -293,8 +293,9 @@ void AM_View_PresetManager::toggleFolder(PresetFolder& folder) {
     invalidate();
 }
 
+// The rows may have moved since the first click.
 void AM_View_PresetManager::mouseDoubleClick(vec2 point, unsigned) {
-    const Row row = rowAtPoint(point);
+    const Row row = getRow(findRow(pressedFolder_).value_or(-1));
     if (isPressIgnored() || !row.folder || point.x < row.left ||
         point.x >= getBounds().x + getRowWidth())
         return;

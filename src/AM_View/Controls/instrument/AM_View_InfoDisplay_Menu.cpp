@@ -134,8 +134,7 @@ void AM_View_InfoDisplay::addPresetEntries(AM_Menu::Menu& menu) const {
     const PresetListItem* current = list->shown().findCurrentPresetInList().item;
     for (const PresetListItem& item : list->shown().getDisplayedItems()) {
         const auto load = [list, file = item.getPath()] {
-            if (const PresetListItem* chosen = list->shown().findDisplayedItem(file))
-                list->loading().loadPreset(*chosen);
+            list->loading().loadDroppedPreset(file);
         };
         menu.addAction(item.key(), AM_Menu::verbatim, load).setChecked(&item == current);
     }

@@ -254,6 +254,97 @@ TEST_F(Selector, AHostileRescanUnderTheMenuLeavesItsTargetsAlone) {
     EXPECT_THAT(rows(), ElementsAre("Air", "Deep", "Wire=1"));
 }
 
+// The other one's changes move the rows after the user's press, not between his look and his press.
+class TwoPrograms : public BrowserTest {
+protected:
+    void saveElsewhere(const std::string& file) {
+        other->addPresetFile(add(file, 60));
+        other->rescanChangedFolders();
+    }
+    // What a click does once the pointer is there.
+    void pressThere(const RigSpot& spot, unsigned modifiers = 0) {
+        rig.press(spot, modifiers);
+        rig.release();
+    }
+
+    std::unique_ptr<AM_Presets::Database> other;
+};
+
+TEST_F(TwoPrograms, WhatIsPressedIsWhatWasShownThere) {
+    addMany(5);
+    browse();
+    other = openLibraryAgain();
+    rig.click(folderRow("User/Many"));
+    const auto current = [&] { return list().current().getCurrentName(); };
+
+    vec2 spot = row("Sound 2");
+    saveElsewhere("User/Many/A.qpf");
+    pressThere(spot);
+    EXPECT_EQ(current(), "Sound 2");
+    EXPECT_THAT(rows(), Contains("A"));
+
+    spot = row("Sound 4");
+    saveElsewhere("User/Many/B.qpf");
+    rig.user().choose("Move to Trash");
+    pressThere(spot, AM_Modifier::secondary);
+    rig.tick();
+    EXPECT_THAT(rows(), ElementsAre("A", "B", "Sound 1", "Sound 2", "Sound 3", "Sound 5"));
+
+    saveElsewhere("User/Many/Sound 2b.qpf");
+    pressThere("Next preset");
+    EXPECT_EQ(current(), "Sound 3");
+
+    spot = folderRow("User/Many");
+    saveElsewhere("User/Early/C.qpf");
+    rig.doubleClick(spot);
+    EXPECT_EQ(list().tree().getDisplayRootPath(), DbPath("User/Many"));
+    EXPECT_EQ(shown(), "/User/Many");
+}
+
+TEST_F(TwoPrograms, TheListIsNewWhenTheUserComesBack) {
+    browse();
+    other = openLibraryAgain();
+    rig.click(folderRow("User"));
+    const vec2 spot = row("Mine");
+    saveElsewhere("User/A.qpf");
+    rig.window().client.focusChanged(true);  // before the click that activates the window
+    rig.tick(2);
+    pressThere(spot);
+    EXPECT_EQ(list().current().getCurrentName(), "Mine");
+
+    saveElsewhere("User/B.qpf");
+    rig.window().client.focusChanged(true);
+    rig.wait(500);
+    EXPECT_THAT(rows(), ElementsAre("A", "B", "Mine"));
+
+    rig.close();  // while another edition's editor installs a soundset
+    add("User/C.qpf", 70);
+    other->requestRescanOf("Vantor-1");
+    open();
+    rig.wait(500);
+    EXPECT_THAT(rows(), ElementsAre("A", "B", "C", "Mine"));
+}
+
+TEST_F(TwoPrograms, ASoundThatHasGoneIsMissedAndNoOtherTakesItsPlace) {
+    addMany(3);
+    browse();
+    other = openLibraryAgain();
+    rig.click(folderRow("User/Many"));
+    rig.click(row("Sound 1"));
+    for (const bool trashes : {false, true}) {
+        const std::string name = trashes ? "Sound 3" : "Sound 2";
+        const vec2 spot = row(name);
+        remove(path("User/Many/" + name + ".qpf"));
+        other->deletePreset(*other->getPresetIDForPath(path("User/Many/" + name + ".qpf")));
+        if (trashes)
+            rig.user().choose("Move to Trash");
+        pressThere(spot, trashes ? AM_Modifier::secondary : 0u);
+        EXPECT_THAT(boxes(), ElementsAre("Files/Folder Changed Error!"));
+        EXPECT_EQ(list().current().getCurrentName(), "Sound 1");
+    }
+    EXPECT_THAT(rows(), ElementsAre("Sound 1"));
+}
+
 class SidewaysSelector : public BrowserTest {
 protected:
     SidewaysSelector()
