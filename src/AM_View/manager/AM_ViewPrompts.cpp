@@ -38,16 +38,6 @@ AM_Dialog::Description readDialog(AM_Locale& locale, const std::string& name,
     return AM_Dialog::parseDescription(file->text(), name, translate, inputs);
 }
 
-// The dialogs lie in it too.
-void tellOfMissingDataFolder(std::string_view product) {
-    if (const auto folder = findMissingDataFolder(product))
-        AM_Dialog::messageBox(nullptr, "Data folder missing",
-                              "Couldn't find " + folder->string() +
-                                  ". If it is on a disk that isn't connected, connect the disk "
-                                  "and try again.",
-                              AM_Dialog::Button::ok, AM_Dialog::Icon::error);
-}
-
 }  // namespace
 
 AM_ViewPrompts::AM_ViewPrompts(AM_ViewMan& viewMan)
@@ -128,14 +118,24 @@ void AM_ViewPrompts::refocus() {
         windows_->refocus();
 }
 
+std::string AM_ViewPrompts::describeMissingDataFolder() const {
+    const auto folder = findMissingDataFolder(viewMan_.getProcessDescription().productName);
+    return folder ? "Couldn't find " + folder->string() +
+                        ". If it is on a disk that isn't connected, connect the disk and try again."
+                  : "";
+}
+
 void AM_ViewPrompts::showDialog(const std::string& name, const AM_Dialog::Values& inputs,
                                 AM_Dialog::ResultCallback callback) {
     askInHandler([this, name, inputs, callback] {
         try {
             AM_Dialog::Description description = readDialog(*locale_, name, inputs);
             AM_Prompter* prompter = modal_->getPrompter();
-            if (!description.root)
-                tellOfMissingDataFolder(viewMan_.getProcessDescription().productName);
+            // The dialogs lie in it too.
+            if (const std::string why = description.root ? "" : describeMissingDataFolder();
+                !why.empty())
+                AM_Dialog::messageBox(nullptr, missingDataFolder, why, AM_Dialog::Button::ok,
+                                      AM_Dialog::Icon::error);
             if (!description.root || !prompter)
                 return false;
             const auto result = prompter->runDialog(std::move(description));

@@ -35,6 +35,9 @@ public:
     // One of the locale's dialogs; the callback gets the button and the values.
     void showDialog(const std::string& name, const AM_Dialog::Values& inputs,
                     AM_Dialog::ResultCallback callback = {});
+    // For a box with the title missingDataFolder; empty while the folder is there.
+    std::string describeMissingDataFolder() const;
+    static constexpr const char* missingDataFolder = "Data folder missing";
     // Inside a handler the question is asked there and then; elsewhere it becomes a handler, and
     // counts as false while it waits.
     bool askInHandler(std::function<bool()> question);

@@ -24,7 +24,8 @@ bool Database::timerCallback() {
     if (state_ == DatabaseState::ready) {
         if (scanThread_.joinable())
             scanThread_.join();
-        if (rescanRequested_ && !areScansHeldBack() && !isHeldByAnother() && holdScansBack()) {
+        if (rescanRequested_ && !isReplaced() && !areScansHeldBack() && !isHeldByAnother() &&
+            holdScansBack()) {
             allowScans();
             rescanRequested_ = false;
             rescanChangedFolders();

@@ -38,6 +38,18 @@ bool LibraryDatabase::isBeingCopied() const {
            });
 }
 
+// Without its file alone, the database serves until the editor is opened again.
+bool LibraryDatabase::isAway() const {
+    return database_ && database_->isMissing() && !list_.tree().hasDataFolder();
+}
+
+bool LibraryDatabase::tellIfAway() const {
+    const bool isItAway = isAway();
+    if (isItAway)
+        prompts_.tellUnchangedDatabase();
+    return isItAway;
+}
+
 void LibraryDatabase::checkSharedDatabase() {
     if (!database_ || database_->isMissing() || (database_->isReplaced() && isBeingCopied()))
         return;
@@ -54,8 +66,7 @@ void LibraryDatabase::followDisk() {
         return;
     nextLookAtDisk_ = Clock::now() + pause;
     const bool wasMissing = isMissing_;
-    isMissing_ = wasMissing ? database_->isMissing() || database_->isReplaced()
-                            : database_->isMissing() && !list_.tree().hasDataFolder();
+    isMissing_ = wasMissing ? database_->isMissing() || database_->isReplaced() : isAway();
     if (isMissing_ == wasMissing)
         return;
     if (wasMissing)
@@ -79,7 +90,7 @@ bool LibraryDatabase::checkFileExists(const Path& item, bool report) {
         return true;
     if (PresetFiles::isPresent(item))
         return false;  // a link to a disk that is away
-    if (report)
+    if (report && !tellIfAway())
         prompts_.tellError(
             "Files/Folder Changed Error!",
             prompts_.text("File at '{filename}' could not be found. Will refresh now.",
@@ -124,7 +135,7 @@ AM_Presets::Database* LibraryDatabase::awaitWriting() const {
     if (!modal.isCancelling())
         standstill_ = {};
     const Database* const known = getDatabase(Access::write);
-    if (known && known->isReplaced())
+    if (known && (known->isReplaced() || isAway()))
         return nullptr;  // the change would be lost
     const auto isFree = [&] {
         return !known || (FilesInWork::count == 0 && !known->isHeldByAnother());
@@ -144,8 +155,21 @@ AM_Presets::Database* LibraryDatabase::awaitWriting() const {
 AM_Presets::Database* LibraryDatabase::awaitWritingOrTell() const {
     Database* database = awaitWriting();
     if (!database)
-        prompts_.tellError("Error", prompts_.text("Preset database was not updated."));
+        prompts_.tellUnchangedDatabase();
     return database;
+}
+
+bool LibraryDatabase::awaitScanOrTell() const {
+    const auto isOverOrLate = [this, end = Clock::now() + patience] {
+        return canWrite() || Clock::now() > end;
+    };
+    if (!canWrite())
+        viewMan_.prompts().getModal().waitUntil(isOverOrLate);
+    if (tellIfAway())
+        return false;
+    if (!canWrite())
+        prompts_.tellError("Error", prompts_.text("scan"));
+    return canWrite();
 }
 
 bool LibraryDatabase::changeTogether(const std::function<bool()>& changes) const {

@@ -18,6 +18,10 @@ public:
     Database* awaitWriting() const;
     // The same, and where it is null, the user is told that his change wasn't made.
     Database* awaitWritingOrTell() const;
+    // For what depends on the library: while it is scanned, as when its disk has just come back,
+    // the calling handler waits. False, after telling why, when that takes too long or the disk is
+    // away.
+    bool awaitScanOrTell() const;
     // In one transaction, for which the calling handler also waits while the library is scanned. If
     // the editor closes, the scan waits instead.
     bool changeTogether(const std::function<bool()>& changes) const;
@@ -60,6 +64,8 @@ public:
     // At every tick. The disk with the library may go and come back.
     void followDisk();
     bool isMissing() const { return isMissing_; }
+    // Before a change that would find no files. True after telling why nothing can be changed.
+    bool tellIfAway() const;
 
     // A missing file or folder makes the tree out of date.
     bool checkFileExists(const Path& item, bool report);
@@ -68,6 +74,7 @@ public:
 
 private:
     bool isBeingCopied() const;
+    bool isAway() const;
 
     std::shared_ptr<Database> database_;
     bool treeOutOfDate_ = false;

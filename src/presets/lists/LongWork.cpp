@@ -40,7 +40,7 @@ bool LongWork::goOn(std::size_t done) {
 }
 
 void LongWork::tellUndone() const {
-    list_.prompts().tellError("Error", list_.prompts().text("Preset database was not updated."));
+    list_.prompts().tellUnchangedDatabase();
 }
 
 void LongWork::show(std::size_t done) {

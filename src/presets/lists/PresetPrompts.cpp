@@ -32,7 +32,22 @@ void PresetPrompts::tellError(std::string_view title, std::string message,
     showBoxNowOrInNextEditor(viewMan_, text(title, ofTitle), message, AM_Dialog::Icon::error);
 }
 
+bool PresetPrompts::tellOfMissingDataFolder() const {
+    const std::string why = viewMan_.prompts().describeMissingDataFolder();
+    if (!why.empty())
+        showBoxNowOrInNextEditor(viewMan_, AM_ViewPrompts::missingDataFolder, why,
+                                 AM_Dialog::Icon::error);
+    return !why.empty();
+}
+
+void PresetPrompts::tellUnchangedDatabase(std::string_view title) const {
+    if (!tellOfMissingDataFolder())
+        tellError(title, text("Preset database was not updated."));
+}
+
 void PresetPrompts::tellFileError(std::string_view title, std::error_code error) const {
+    if (tellOfMissingDataFolder())
+        return;
     const bool isOfPermissions = !error || error == std::errc::permission_denied ||
                                  error == std::errc::operation_not_permitted ||
                                  error == std::errc::read_only_file_system;

@@ -20,8 +20,10 @@ public:
     // next one. The title is a key of the locale; the message is shown as it stands.
     void tell(std::string_view title, std::string message) const;
     void tellError(std::string_view title, std::string message, Placeholders ofTitle = {}) const;
-    // The system's text, or the advice to check the permissions.
+    // The system's text, or the advice to check the permissions. These two name the data folder
+    // instead while it is missing, as with its disk.
     void tellFileError(std::string_view title, std::error_code error = {}) const;
+    void tellUnchangedDatabase(std::string_view title = "Error") const;
     // False, after telling so, for a name that no preset or folder may have.
     bool checkName(std::string_view title, std::string_view name) const;
 
@@ -33,5 +35,7 @@ public:
     bool confirmTrashing(const std::string& title, bool isFactory) const;
 
 private:
+    bool tellOfMissingDataFolder() const;
+
     AM_ViewMan& viewMan_;
 };

@@ -153,6 +153,14 @@ void PresetSaving::bringBackSound() {
     numLoads_ = viewInterface().countLoads();
 }
 
+bool PresetSaving::awaitLibrary() {
+    noteSound();
+    if (!list_.library().awaitScanOrTell())
+        return false;
+    bringBackSound();
+    return true;
+}
+
 std::string PresetSaving::proposeSaveName(std::string_view wanted) const {
     std::string name(!wanted.empty()                  ? wanted
                      : !list_.getFolderName().empty() ? list_.getFolderName()

@@ -29,6 +29,8 @@ public:
     // replace the whole sound. It is noted before, and brought back to be saved.
     void noteSound();
     void bringBackSound();
+    // The same while the library is scanned. False, after telling why, when nothing can be saved.
+    bool awaitLibrary();
 
     // Counted up when such a file exists and "Generational Save" is on.
     std::string proposeSaveName(std::string_view name) const;

@@ -51,10 +51,6 @@ void tellOfTagLimit(const PresetPrompts& prompts, std::size_t refused) {
                                   : "Some presets exceeded maximum number of category tags."));
 }
 
-void tellOfUnwritableDatabase(const PresetPrompts& prompts) {
-    prompts.tellError("Error", prompts.text("Preset database was not updated."));
-}
-
 bool isValueInUse(const ModulePresetList& list, const PresetMetaBranch& branch,
                   const std::string& value) {
     const std::string count = buildFolderPresetsCountQuery(branch.condition(), list.isShowJunk(),
@@ -92,6 +88,8 @@ void rereadFiles(const LibraryDatabase& library, auto&& files) {
 }  // namespace
 
 PresetTagging::Paths PresetTagging::collectFiles(const Paths& items) {
+    if (list_.library().tellIfAway())
+        return {};
     return LongWork(list_, "Reading presets", items.size())
         .doAside([items](const std::stop_token& stop) {
             return PresetFiles::collectFiles(items, stop);
@@ -114,7 +112,7 @@ std::size_t PresetTagging::markFiles(const Paths& files, std::int32_t mark) {
     });
     const bool isStored = marked == files.size();
     if (!isStored)
-        tellOfUnwritableDatabase(prompts_);
+        prompts_.tellUnchangedDatabase();
     list_.notices().notifyTagsChanged();
     return isStored ? count : 0;
 }
@@ -143,7 +141,7 @@ void PresetTagging::importFavourites(const Path& file, bool replace,
     if (error)
         prompts_.tellError("Error during importing Favourites file", *error);
     else if (!isImported)
-        tellOfUnwritableDatabase(prompts_);
+        prompts_.tellUnchangedDatabase();
     list_.notices().notifyTagsChanged();
 }
 
@@ -158,7 +156,7 @@ PresetTagging::Edited PresetTagging::editPresets(const Paths& files,
     for (std::size_t first = 0; first < files.size(); first += filesAtOnce) {
         if (!work.goOn(first)) {
             isStored = false;
-            tellOfUnwritableDatabase(prompts_);
+            prompts_.tellUnchangedDatabase();
             break;
         }
         std::vector<PresetID> edited;
@@ -178,7 +176,7 @@ PresetTagging::Edited PresetTagging::editPresets(const Paths& files,
             return true;
         });
         if (!isStored) {
-            tellOfUnwritableDatabase(prompts_);
+            prompts_.tellUnchangedDatabase();
             break;
         }
         areAllWritten &= writeBatch(edited, work);
@@ -250,7 +248,7 @@ bool PresetTagging::applyTag(const Path& file, TagID tag, TagReach reach) {
 }
 
 void PresetTagging::tellOfRefusedTag(bool hasRoom) const {
-    hasRoom ? tellOfUnwritableDatabase(prompts_) : tellOfTagLimit(prompts_, 1);
+    hasRoom ? prompts_.tellUnchangedDatabase() : tellOfTagLimit(prompts_, 1);
 }
 
 std::size_t PresetTagging::setCategoryTagForAll(const Paths& files, TagID tag, bool replace) {
@@ -268,7 +266,7 @@ std::size_t PresetTagging::clearTags(const Paths& files, TagID lowest, TagID hig
     const Edited presets = editPresets(
         files, [&](PresetID id) { return database()->removeTagRange(id, lowest, highest); });
     if (presets.refused > 0)
-        tellOfUnwritableDatabase(prompts_);
+        prompts_.tellUnchangedDatabase();
     list_.notices().notifyTagsChanged();
     return presets.found;
 }
@@ -278,7 +276,7 @@ std::size_t PresetTagging::setPresetMetaValue(const Paths& files, MetaField fiel
     const Edited presets =
         editPresets(files, [&](PresetID id) { return database()->setMetaValue(id, field, value); });
     if (presets.refused > 0)
-        tellOfUnwritableDatabase(prompts_);
+        prompts_.tellUnchangedDatabase();
     list_.notices().notifyMetaValuesChanged(field);
     return presets.found;
 }
@@ -311,7 +309,7 @@ bool PresetTagging::renameMetaValue(MetaField field, const std::string& oldValue
         return database()->renameMetaValue(field, oldValue, newValue);
     });
     if (!isRenamed) {
-        tellOfUnwritableDatabase(prompts_);
+        prompts_.tellUnchangedDatabase();
         return false;
     }
     // A scan may meanwhile have read the old value again.

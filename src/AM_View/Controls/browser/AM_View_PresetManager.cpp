@@ -172,8 +172,7 @@ void AM_View_PresetManager::watchLibrary(ModulePresetList& list) {
     if (list.library().isTreeOutOfDate())
         list.library().rescanPresets();
     else if (database && database->takeUpdateFailed())
-        list.prompts().tellError("Refresh failed",
-                                 list.prompts().text("Preset database was not updated."));
+        list.prompts().tellUnchangedDatabase("Refresh failed");
 }
 
 void AM_View_PresetManager::draw(AM_Context& context) {

@@ -148,7 +148,7 @@ bool AM_View_PresetSaver::mouseDown(vec2 point, unsigned modifiers) {
 // A sound that couldn't be saved isn't stepped away from.
 void AM_View_PresetSaver::quickSave(unsigned modifiers) {
     ModulePresetList* list = getList();
-    if (!list || !list->library().isDatabaseReady() ||
+    if (!list || !list->saving().awaitLibrary() ||
         !list->saving().saveWithName(std::string(list->current().getCurrentName())))
         return;
     if (modifiers & AM_Modifier::control)

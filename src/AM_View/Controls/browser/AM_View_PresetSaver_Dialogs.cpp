@@ -68,7 +68,7 @@ void AM_View_PresetSaver::askUntilSaved(const std::string& dialog, const AM_Dial
 // A file of the host's own format has no room for texts.
 void AM_View_PresetSaver::openSavePatchDialog() {
     ModulePresetList* list = getList();
-    if (!list || !list->library().isDatabaseReady())
+    if (!list || !list->saving().awaitLibrary())
         return;
     list->texts().updatePatchMeta();
     list->saving().noteSound();

@@ -306,12 +306,21 @@ void AM_View_PresetTagger::storeTags(const std::vector<TagID>& before) {
     if (countChosenPresets() > 1)
         return tagTogether(*list, list->shown().getSelection(), before);
     const auto file = list->current().getCurrentFile();
-    if (!file || !list->current().getCurrentID() || list->current().isReplaced())
-        return keepForSaver(*list, before);
     const AM_ControlRef<> self(this);
     const std::vector<TagID> wanted = presetTags_;
+    const auto isStillMeant = [&] { return self && list->current().getCurrentFile() == file; };
+    // A file on a disk that is away isn't one that others have replaced.
+    const bool isLibraryThere = !file || list->library().awaitScanOrTell();
+    if (!isStillMeant())
+        return;
+    presetTags_ = isLibraryThere ? wanted : before;
+    invalidate();
+    if (!isLibraryThere)
+        return;
+    if (!file || !list->current().getCurrentID() || list->current().isReplaced())
+        return keepForSaver(*list, before);
     AM_Presets::Database* database = list->library().awaitWriting();
-    if (!self || list->current().getCurrentFile() != file)
+    if (!isStillMeant())
         return;
     presetTags_ = wanted;
     // Another program's scan may have given it another number meanwhile.
