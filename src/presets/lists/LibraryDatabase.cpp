@@ -167,9 +167,14 @@ bool LibraryDatabase::awaitScanOrTell() const {
         viewMan_.prompts().getModal().waitUntil(isOverOrLate);
     if (tellIfAway())
         return false;
-    if (!canWrite())
+    if (canWrite())
+        return true;
+    // What a closing editor can't tell, the next one does, when the scan may long be over.
+    if (viewMan_.prompts().getModal().isCancelling())
+        prompts_.tellUnchangedDatabase();
+    else
         prompts_.tellError("Error", prompts_.text("scan"));
-    return canWrite();
+    return false;
 }
 
 bool LibraryDatabase::changeTogether(const std::function<bool()>& changes) const {

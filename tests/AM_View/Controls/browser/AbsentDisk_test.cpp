@@ -25,7 +25,7 @@ protected:
         AM_Sqlite::openDatabase(away / database.lexically_relative(rig.dataFolder()))
             .execute("DROP TABLE globals;");
     }
-    bool isMono() { return readText(path("User/Mine.qpf")).find("Mono") != std::string::npos; }
+    bool isMono() { return readText(path("User/Mine.qpf")).find("'Mono'") != std::string::npos; }
     void tagAsMono() {
         rig.click(
             rig.control<AM_View_PresetTagger>("Features tagger").findCell("Mono").value().centre());

@@ -60,6 +60,35 @@ TEST_F(Saver, WhatWasEnteredStaysInTheDialogUntilItIsSaved) {
     EXPECT_EQ(rig.getText("PCore:MetaH"), "Hold");
 }
 
+TEST_F(Saver, WaitsForAnotherProgramsScan) {
+    open();
+    const auto other = openLibraryAgain();
+    ASSERT_TRUE(load("User/Mine.qpf"));
+    const auto saveDuringScan = [&](float value) {
+        setSound(value);
+        ASSERT_TRUE(other->beginInstall());
+        ASSERT_TRUE(rig.waitUntil([&] { return !list().library().canWrite(); }));
+        rig.click("Save", AM_Modifier::alt);
+        EXPECT_TRUE(rig.viewMan().prompts().getModal().isWaiting());
+    };
+    saveDuringScan(66);
+    ASSERT_TRUE(rig.player().engine.loadPreset(path("Local/Bass/Wire.qpf")));
+    rig.tick(2);
+    other->endInstall();
+    waitUntilReady();
+    EXPECT_EQ(std::tuple(list().current().getCurrentName(), sound()), std::tuple("Mine", 66));
+
+    saveDuringScan(77);
+    rig.close();
+    other->endInstall();
+    open();
+    rig.tick(2);
+    ASSERT_EQ(rig.user().messages.size(), 1u);
+    EXPECT_THAT(rig.user().messages[0].text, testing::HasSubstr("couldn't be changed"));
+    ASSERT_TRUE(load("User/Mine.qpf"));
+    EXPECT_EQ(sound(), 66);
+}
+
 // A player's keyboard, or the song, chooses another one while the name is typed, and while the user
 // is asked about a namesake.
 TEST_F(Saver, SavesTheSoundForWhichItHasAsked) {
