@@ -50,6 +50,13 @@ bool isLeftOutOfArchives(const std::filesystem::path& entry) {
            });
 }
 
+std::uint32_t countPresetsBelow(PresetFolder& folder) {
+    std::uint32_t count = folder.countPresets();
+    for (const auto& child : folder.getSubFolders())
+        count += countPresetsBelow(*child);
+    return count;
+}
+
 }  // namespace
 
 PresetFileFolder::PresetFileFolder(ModulePresetList& list, std::string name, const Path& directory,
@@ -98,9 +105,14 @@ void PresetFileFolder::remove() {
     ModulePresetList& list = list_;
     const PresetPrompts& prompts = list.prompts();
     const DbPath place = getDBPath();
-    if (place.isWithin(DbPath(AM_Presets::localRootName)) &&
-        !prompts.confirmTrashing(
-            prompts.text("Move '{folderName}' to the trash?", {{"folderName", getLabel()}}), true))
+    const bool isFactory = place.isWithin(DbPath(AM_Presets::localRootName));
+    const std::uint32_t numPresets = countPresetsBelow(*this);
+    const std::string title =
+        numPresets > 1
+            ? prompts.text("Move '{folderName}' and its {count} presets to the trash?",
+                           {{"folderName", getLabel()}, {"count", std::to_string(numPresets)}})
+            : prompts.text("Move '{folderName}' to the trash?", {{"folderName", getLabel()}});
+    if ((isFactory || numPresets > 1) && !prompts.confirmTrashing(title, isFactory))
         return;
     // The tree may have been rebuilt meanwhile, without this folder.
     if (PresetFileFolder* folder = list.tree().findFileFolder(place))

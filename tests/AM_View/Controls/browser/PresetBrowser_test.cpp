@@ -60,14 +60,26 @@ TEST_F(Tree, CreatesRenamesMovesAndHidesFolders) {
 }
 
 // Undo doesn't bring them back.
-TEST_F(Tree, AFactoryFolderIsTrashedOnlyAfterAQuestion) {
+TEST_F(Tree, AFolderOfPresetsIsTrashedOnlyAfterAQuestion) {
+    addMany(1);
+    add("User/Many/Low/Own.qpf", 7);
+    add("User/One/Own.qpf", 7);
     browse();
-    choose(folderRow("Local/Bass"), "Move to Trash");
-    EXPECT_TRUE(std::filesystem::exists(path("Local/Bass")));
-    rig.user().press("Move to Trash");
-    choose(folderRow("Local/Bass"), "Move to Trash");
-    EXPECT_FALSE(std::filesystem::exists(path("Local/Bass")));
-    EXPECT_EQ(boxes().size(), 2u);
+    for (const auto& [folder, question] :
+         {std::pair("Local/Bass", "Move 'Bass' and its 2 presets to the trash?"),
+          std::pair("User/Many", "Move 'Many' and its 2 presets to the trash?")}) {
+        rig.user().press("Cancel");
+        choose(folderRow(folder), "Move to Trash");
+        EXPECT_THAT(boxes(), ElementsAre(question));
+        EXPECT_TRUE(std::filesystem::exists(path(folder)));
+        rig.user().press("Move to Trash");
+        choose(folderRow(folder), "Move to Trash");
+        EXPECT_FALSE(std::filesystem::exists(path(folder)));
+        boxes();
+    }
+    choose(folderRow("User/One"), "Move to Trash");
+    EXPECT_FALSE(std::filesystem::exists(path("User/One")));
+    EXPECT_THAT(boxes(), ElementsAre());
 }
 
 TEST_F(Tree, ConsolidatingRewritesTheHeadersOfOneBranch) {
