@@ -34,6 +34,17 @@ private:
 
 // What an effect that remembers its input should take of it. While the effect is being switched on,
 // that grows from nothing to all: echoes would repeat a sudden start as a click.
-inline LinearRamp getInputShare(const circuitModule& record) {
-    return {1.0f - record.dryLevel, -record.dryStep};
-}
+class InputShare {
+public:
+    explicit InputShare(const circuitModule& record)
+        : ramp_{1.0f - record.dryLevel, -record.dryStep} {}
+
+    // The fade ends within a span, but the ramp doesn't.
+    AM_math::Float4 next4() {
+        constexpr AM_math::Float4 all = {1, 1, 1, 1};
+        return AM_math::min(ramp_.next4(), all);
+    }
+
+private:
+    LinearRamp ramp_;
+};

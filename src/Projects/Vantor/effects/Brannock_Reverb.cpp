@@ -104,7 +104,7 @@ void Brannock_Reverb::reverberate(uint32_t first, uint32_t count, circuitModule&
     State& state = record.getState<State>();
     float left[AM_SIZE_BUFFER];
     float right[AM_SIZE_BUFFER];
-    LinearRamp inputShare = getInputShare(record);
+    InputShare inputShare(record);
     for (uint32_t i = 0; i < span.numSamples; i += 4) {
         const Float4 middle = 0.5f * (load(span.left + i) + load(span.right + i));
         AM_math::store(left + i, inputShare.next4() * middle);

@@ -211,7 +211,7 @@ void Vantor_Buckets::delay(uint32_t first, uint32_t count, circuitModule& record
 
     float left[AM_SIZE_BUFFER];
     float right[AM_SIZE_BUFFER];
-    LinearRamp inputShare = getInputShare(record);
+    InputShare inputShare(record);
     for (uint32_t i = 0; i < span.numSamples; i += 4) {
         const Float4 level = inputShare.next4();
         AM_math::store(left + i, level * AM_math::load(span.left + i));

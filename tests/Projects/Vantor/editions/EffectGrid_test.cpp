@@ -86,6 +86,7 @@ TEST_F(EffectGrid, StandsInTheOrderInWhichItWasFilled) {
 }
 
 TEST_F(EffectGrid, NobodyHearsAnEffectBeingSwitched) {
+    instance.set("Vadazod", "Mix", 80);
     for (const char* effect : {"Zavuve", "Zura", "Vadazod", "VorA", "Devava", "ZazoRar"}) {
         arrange({});
         play(0.3);
