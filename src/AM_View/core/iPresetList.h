@@ -77,6 +77,8 @@ public:
 
     // Takes over what another instance has changed in the database.
     virtual void checkSharedDatabase() = 0;
+    // Another library lies in the place of this one, as when its disk has come back.
+    virtual bool isDatabaseReplaced() const = 0;
     // False without a database and while it is being scanned.
     virtual bool isDatabaseReady() const = 0;
     // Null without a database.

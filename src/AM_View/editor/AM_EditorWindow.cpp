@@ -9,9 +9,6 @@
 #include "AM_View/manager/AM_ViewPainter.h"
 #include "AM_View/manager/AM_ViewPointer.h"
 #include "AM_View/manager/AM_ViewPrompts.h"
-#include "presets/database/Database.h"
-#include "presets/lists/LibraryDatabase.h"
-#include "presets/lists/ModulePresetList.h"
 
 #include <stdexcept>
 #include <utility>
@@ -131,9 +128,8 @@ void AM_EditorWindow::focusChanged(bool hasFocus) {
 
 // Its disk was away. The press may be about to save a sound, which the former one would lose.
 bool AM_EditorWindow::isLibraryReplaced() const {
-    const ModulePresetList* presets = ModulePresetList::find(viewMan_);
-    const auto library = presets ? presets->library().shareDatabase() : nullptr;
-    return library && library->isReplaced();
+    const iPresetList* presets = viewMan_.getViewInterface().findModule(mainPresetListName);
+    return presets && presets->isDatabaseReplaced();
 }
 
 // Another program may have changed the presets meanwhile. That moves the rows, and a press is meant

@@ -237,6 +237,11 @@ void ModulePresetList::checkSharedDatabase() {
     library().checkSharedDatabase();
 }
 
+bool ModulePresetList::isDatabaseReplaced() const {
+    const auto database = library().shareDatabase();
+    return database && database->isReplaced();
+}
+
 bool ModulePresetList::isDatabaseReady() const {
     return library().isDatabaseReady();
 }

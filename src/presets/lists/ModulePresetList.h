@@ -103,6 +103,7 @@ private:
     void refreshDisplayedFolder(bool notify) override;
     void notifyChanged() override;
     void checkSharedDatabase() override;
+    bool isDatabaseReplaced() const override;
     bool isDatabaseReady() const override;
     const AM_Tags::Description* getTagDescription() const override;
 

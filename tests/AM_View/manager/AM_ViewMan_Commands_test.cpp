@@ -43,6 +43,7 @@ struct SteppedList : iPresetList {
     void refreshDisplayedFolder(bool) override {}
     void notifyChanged() override {}
     void checkSharedDatabase() override {}
+    bool isDatabaseReplaced() const override { return false; }
     bool isDatabaseReady() const override { return true; }
     const AM_Tags::Description* getTagDescription() const override { return nullptr; }
 
