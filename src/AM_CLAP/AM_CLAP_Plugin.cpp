@@ -109,6 +109,7 @@ bool AM_CLAP_Plugin::activate(double sampleRate, uint32_t, uint32_t) {
         return false;
     engine_.getGlobalData()->setSampleRate(sampleRate);
     engine_.resetForHost();
+    engine_.settle();
     if (std::exchange(toldLatency_, getLatency()) != getLatency())
         host_.reportLatencyChange();
     isActive_ = true;
@@ -119,6 +120,7 @@ bool AM_CLAP_Plugin::activate(double sampleRate, uint32_t, uint32_t) {
 
 void AM_CLAP_Plugin::reset() {
     const AM_STD::AudioThreadScope traceThroughRing;
+    engine_.keepFilterLevels();
     engine_.resetForHost();
 }
 

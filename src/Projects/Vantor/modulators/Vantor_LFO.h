@@ -16,6 +16,7 @@ public:
     // The next sample starts a cycle, unless the host's tempo leads.
     void restart() override;
 
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     void* getParameterPointer(uint32_t index) override;
     uint32_t getStateMemorySize() const override;
     void getModSourceName(uint32_t index, ModSourceName& out) override;
