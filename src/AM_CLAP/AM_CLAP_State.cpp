@@ -7,7 +7,7 @@
 
 bool AM_CLAP_State::save(AM_AudioMan& engine, const Clap::OutputStream& stream) {
     const AM_AudioMan::MainThreadScope scope(engine);  // a program may write its own state over it
-    return write(stream, HostState::addProgram(HostState::write(engine), engine.getHeardProgram()));
+    return write(stream, HostState::write(engine));
 }
 
 bool AM_CLAP_State::load(AM_AudioMan& engine, const Clap::InputStream& stream, bool isOfProject) {
@@ -21,11 +21,7 @@ bool AM_CLAP_State::load(AM_AudioMan& engine, const Clap::InputStream& stream, b
             break;
         block += *piece;
     }
-    if (!HostState::read(engine, block, isOfProject))
-        return false;
-    if (isOfProject)
-        engine.restoreHeardProgram(HostState::findProgram(block));
-    return true;
+    return HostState::read(engine, block, isOfProject);
 }
 
 std::optional<std::string_view> AM_CLAP_State::read(const Clap::InputStream& stream,

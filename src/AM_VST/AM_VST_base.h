@@ -86,7 +86,7 @@ private:
     __attribute__((visibility("default"))) void processReplacing16797(float** inputs,
                                                                       float** outputs,
                                                                       int32_t frames);
-    bool isProgramOfOpening(const Vst2::MidiEvent& midi);
+    bool isSongPlaying();
     void followProcessLevel();
     void followTransport();
 
@@ -116,6 +116,4 @@ private:
 
     std::atomic<bool> levelMayHaveChanged_{true};
     std::atomic<uint64_t> numBlocks_{0};
-    static constexpr uint64_t noProject = UINT64_MAX;
-    std::atomic<uint64_t> numBlocksBeforeProject_{noProject};
 };

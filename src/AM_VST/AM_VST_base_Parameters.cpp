@@ -82,9 +82,7 @@ std::string AM_VST_base::getProgramName() const {
 }
 
 std::string_view AM_VST_base::getChunk(bool isProgram) {
-    chunk_ = isProgram
-                 ? engine_.getStateInfo()
-                 : HostState::addProgram(HostState::write(engine_), engine_.getHeardProgram());
+    chunk_ = isProgram ? engine_.getStateInfo() : HostState::write(engine_);
     return chunk_;
 }
 
@@ -98,10 +96,6 @@ bool AM_VST_base::setChunk(std::string_view chunk) {
         numBlocks_ <= 1 && HostState::isProjectLoad(engine_, sinceStart, startTime);
     if (!HostState::read(engine_, chunk, isOfProject))
         return false;
-    if (isOfProject) {
-        numBlocksBeforeProject_ = numBlocks_.load();
-        engine_.restoreHeardProgram(HostState::findProgram(std::string(chunk)));
-    }
     engine_.sendMessage(0, AM_Message_ChunkLoaded{static_cast<uint32_t>(sinceStart / 1s)});
     return true;
 }

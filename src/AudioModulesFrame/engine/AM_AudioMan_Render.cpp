@@ -63,6 +63,8 @@ void AM_AudioMan::render() {
 void AM_AudioMan::renderBlock() {
     globalData& globals = *globals_;
     const int32_t numSamples = globals.hostBlockSamples;
+    if (repeatTime_ > 0)
+        repeatTime_ -= numSamples;
     globals.numOutputs = countChannels(globals.outputs);
     globals.numInputs = countChannels(globals.inputs);
     globals.numSideChain = countChannels(globals.sideChain);
