@@ -201,7 +201,7 @@ InstallOutcome installSoundset(Reader& reader, InstallThreadContext& context) {
     // If this install is cut short, the next one must know the new files for ours.
     constexpr std::int32_t unfinishedRevision = -1;
     addChecksums(reader, plan, true);
-    if (plan.bringsUnclaimed)
+    if (plan.hasWork())
         recordInstall(reader, plan, unfinishedRevision, started, context);
     addChecksums(reader, plan, false);
 
