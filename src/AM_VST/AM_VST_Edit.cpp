@@ -1,6 +1,7 @@
 #include "AM_VST/AM_VST_Edit.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "Projects/Vantor/editions/PublicParameters.h"
 #include "soundsets/nks/AM_Exception.h"
 #include "soundsets/nks/ControllerAssignmentChunk.h"
 #include "soundsets/nks/NKS_HostProperties.h"
@@ -57,13 +58,16 @@ void AM_VST_Edit::handleNotification(AM_HostNotification code, int32_t value) {
 }
 
 // Qtractor offers to save a project only once a parameter has been reported, with whatever value.
-// Its "Undo" then brings the former sound's value back into the new one. Of the last parameter
-// nobody hears it: sounds hardly differ there.
+// Its "Undo" then brings the former sound's value back into the new one.
 void AM_VST_Edit::updateHostDisplay(bool isOwnChange) {
     view_.report(Vst2::UpdateDisplay);
-    const int32_t last = effect_.numParameters - 1;
-    if (isOwnChange && isQtractor())
-        view_.reportWhenIdle(Vst2::Automate, last, effect_.getParameter(&effect_, last));
+    if (!isOwnChange || !isQtractor())
+        return;
+    const auto [module, parameter] = getQuietParameter(engine_.getEdition());
+    if (const ParamInfo* info = engine_.findParameter(module, parameter)) {
+        const int32_t index = info->publishedIndex.number();
+        view_.reportWhenIdle(Vst2::Automate, index, effect_.getParameter(&effect_, index));
+    }
 }
 
 // Hosts say no with -1, and with 0 that they don't know the question.

@@ -225,6 +225,20 @@ TEST_F(Vst3, HearsControllersAsParameters) {
     instance->process(64);
 }
 
+// At rest, "All Sound Off" and its like say nothing.
+TEST_F(Vst3, PlaysOnWhenTheHostSetsAllParametersAgain) {
+    const auto instance = create();
+    instance->noteOn(0, 60, 0.8f);
+    play(*instance, 0.3);
+    for (int32 i = 0; i < instance->controller().getParameterCount(); ++i) {
+        Vst::ParameterInfo info;
+        instance->controller().getParameterInfo(i, info);
+        instance->setParameter(0, info.id, instance->controller().getParamNormalized(info.id));
+    }
+    play(*instance, 0.3);
+    EXPECT_GT(Measure::rms(play(*instance, 0.1)), 0.01);
+}
+
 TEST_F(Vst3, ListsParametersControllersAndProgram) {
     const auto instance = create();
     Vst::IEditController& controller = instance->controller();

@@ -1,6 +1,7 @@
 // Plays every factory sound: each is in tune and as loud as the others, answers the player, and is
 // silent before and after.
 #include "AudioModulesFrame/formats/AM_PresetMeta.h"
+#include "Projects/Vantor/editions/PublicParameters.h"
 #include "data/SoundMeter.h"
 #include "support/EditionInstance.h"
 #include "support/EditionPlayer.h"
@@ -169,6 +170,18 @@ TEST_P(FactorySounds, AreFoundByTheWordsThatPlayersType) {
         for (const auto& [word, tag] : wordsOfTags)
             EXPECT_EQ(searched.find(word) != searched.npos, tags.find(tag) != tags.npos)
                 << file.stem() << ": " << word;
+    }
+}
+
+// Otherwise an "Undo" in the host that was told of it would be heard.
+TEST_P(FactorySounds, AgreeInTheQuietParameter) {
+    EditionPlayer player(GetParam().edition);
+    const auto [module, parameter] = getQuietParameter(GetParam().edition);
+    const ParamInfo* const info = player.engine.findParameter(module, parameter);
+    ASSERT_TRUE(info && info->publishedIndex.exists());
+    for (const std::string& name : listSounds(folder)) {
+        EXPECT_TRUE(player.engine.loadPreset(folder / (name + ".qpf")));
+        EXPECT_EQ(player.get(module, parameter), info->defaultValue) << name;
     }
 }
 

@@ -182,8 +182,8 @@ TEST_P(FirstSteps, AnEffectLooksOnWhileItIsHeard) {
     EXPECT_TRUE(rig.isPictureCurrent());
 }
 
-// A host may stop the instrument while a key sounds.
-TEST_P(FirstSteps, LightsGoOutWhenTheHostStops) {
+// A host may stop or bypass the instrument while a key sounds.
+TEST_P(FirstSteps, LightsGoOutWhenTheHostStopsOrBypasses) {
     const auto isKeyDown = [&] {
         const auto bits = rig.viewInterface()
                               .getParameterValuePointer(rig.parameter("MIDI:KeyP").ParamID)
@@ -205,6 +205,14 @@ TEST_P(FirstSteps, LightsGoOutWhenTheHostStops) {
     rig.render(0.1);
     EXPECT_TRUE(isKeyDown());
     EXPECT_GT(rig.get("PCore:outPeak"), silence);
+
+    rig.player().engine.setHostBypass(true);
+    for (int i = 0; i < 25; ++i) {
+        rig.render(0.01);
+        rig.player().engine.renderWatchdog();
+    }
+    EXPECT_FALSE(isKeyDown());
+    EXPECT_EQ(rig.get("PCore:outPeak"), silence);
 }
 
 INSTANTIATE_TEST_SUITE_P(Editions, FirstSteps, testing::ValuesIn(skinCases));

@@ -112,9 +112,12 @@ void AM_AudioMan::setHostName(std::string_view name) {
         latencyReports_ = afterLoad | afterFirstBlock;
     }
     isBitwig_ = name == "Bitwig Studio";
-    // Whenever a track is renamed, moved or exported. Its name differs from format to format.
-    constexpr std::string_view qtractor = "qtractor";
-    isProgramRepeated_ = AM_STD::equalsIgnoringCase(name.substr(0, qtractor.size()), qtractor);
+    // Qtractor does it whenever a track is renamed, moved or exported, Ardour right before each
+    // Play. The first one's name differs from format to format.
+    const auto isHost = [&](std::string_view host) {
+        return AM_STD::equalsIgnoringCase(name.substr(0, host.size()), host);
+    };
+    isProgramRepeated_ = isHost("qtractor") || isHost("Ardour");
 }
 
 void AM_AudioMan::setPluginApi(std::string_view name) {
@@ -198,10 +201,10 @@ void AM_AudioMan::renderWatchdog() {
     sendHostNotification(AM_HostNotification::flush, 0);
 }
 
-// Nobody measures then, and the last readings would stay for good.
+// Nobody measures then, nor while the host bypasses the engine, and the last readings would stay.
 void AM_AudioMan::watchForStop() {
     const uint32_t blocks = numBlocksEnded_;
-    const bool isPlaying = std::exchange(blocksAtTick_, blocks) != blocks;
+    const bool isPlaying = std::exchange(blocksAtTick_, blocks) != blocks && !hardBypass_;
     ticksWithoutBlock_ = isPlaying ? 0 : std::min(ticksWithoutBlock_ + 1, ticksPerSecond);
     if (isStopped())
         parameterManager_->darkenMeters();

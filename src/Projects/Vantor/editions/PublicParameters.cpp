@@ -470,6 +470,12 @@ std::string listPublicParameters(Edition edition) {
     return text;
 }
 
+// The gate of a step that hardly any pattern reaches, and what Vantor-5's sounds leave alone.
+ParameterName getQuietParameter(Edition edition) {
+    return edition == Edition::vantor5 ? ParameterName{"ZazoRar", "Trans"}
+                                       : ParameterName{"Seq2", "Type32"};
+}
+
 void setDisplayNames(AM_AudioMan& engine, Edition edition) {
     for (const auto& lines :
          {PublicList::listPublished(edition), PublicList::listOthers(edition)}) {

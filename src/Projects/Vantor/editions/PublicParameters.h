@@ -11,5 +11,13 @@ class AM_AudioMan;
 // its lines: what is released keeps its line for ever, and new parameters follow at the end.
 std::string listPublicParameters(Edition edition);
 
+// One that hosts can automate, and that sounds the same in all factory sounds: where a host must be
+// told of a parameter, whatever it is, and may set it back later.
+struct ParameterName {
+    const char* module;
+    const char* parameter;
+};
+ParameterName getQuietParameter(Edition edition);
+
 // While the engine builds its table of parameters.
 void setDisplayNames(AM_AudioMan& engine, Edition edition);
