@@ -5,8 +5,10 @@
 #include "AM_View/manager/AM_ViewEditing.h"
 #include "AM_View/manager/AM_ViewPointer.h"
 #include "AM_View/manager/AM_ViewResources.h"
+#include "AM_View/manager/AM_ViewSelection.h"
 #include "AM_View/manager/AM_ViewSkins.h"
 #include "AM_View/manager/AM_ViewThemes.h"
+#include "AM_View/manager/AM_ViewTree.h"
 #include "ShippedSkin.h"
 #include "support/TestFiles.h"
 
@@ -193,6 +195,35 @@ TEST_P(Workshop, APageThatAnAuthorAddsCanBeOpened) {
         EXPECT_EQ(pages.getCurrentLayer(), page);
         EXPECT_TRUE(rig.control("Tabs").isVisible());
     }
+}
+
+// They lie over the panels of effects that are off, and over the steps that a pattern doesn't play.
+TEST_P(Workshop, ShadesLetClicksThroughUnlessTheyWereChosenInTheOutline) {
+    AM_ViewControl& pages = rig.control("Pages");
+    int numShades = 0;
+    const auto check = [&](AM_ViewControl& shade) {
+        const AM_Properties properties = shade.getPropertyDescriptions();
+        const AM_View_Property* passes = properties.find("clickThrough");
+        if (!shade.isVisible() || !std::string_view(shade.getName()).ends_with(" shade") ||
+            !passes || passes->toText() != "YES")
+            return;
+        ++numShades;
+        const auto isHit = [&] {
+            return rig.viewMan().tree().findControlAt(shade.getBounds().centre()) == &shade;
+        };
+        rig.run([&] { rig.viewMan().selection().selectOnly(nullptr); });
+        EXPECT_FALSE(isHit()) << shade.getName();
+        rig.run([&] { rig.viewMan().selection().selectOnly(&shade); });
+        EXPECT_TRUE(isHit()) << shade.getName();
+        rig.key(AM_Key::escape);
+        EXPECT_FALSE(isHit()) << shade.getName() << ", as a musician clicks";
+        rig.key(AM_Key::escape);
+    };
+    for (int page = 0; page < pages.getNumLayers(); ++page) {
+        rig.run([&] { pages.setCurrentLayer(page); });
+        forEachViewControl(&pages, check);
+    }
+    EXPECT_GT(numShades, 0);
 }
 
 INSTANTIATE_TEST_SUITE_P(Editions, Workshop, testing::ValuesIn(skinCases));

@@ -140,8 +140,10 @@ void PopupMenu::wheel(vec2 point, unsigned, int step) {
 
 void PopupMenu::enterSubMenu(std::size_t level) {
     followHighlight(level);
-    if (level + 1 < levels_.size())
-        pane(level + 1).followKey(AM_Key::home);
+    if (level + 1 < levels_.size()) {
+        pane(level + 1).setHighlight(-1);  // it may have opened under the pointer
+        pane(level + 1).followKey(AM_Key::down);
+    }
 }
 
 bool PopupMenu::key(char32_t code, unsigned) {

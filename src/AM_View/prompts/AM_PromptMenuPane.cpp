@@ -82,15 +82,30 @@ void MenuPane::showBeside(AM_Display& display, const MenuPane& parent, int row) 
 void MenuPane::open(AM_Display& display, const AM_PixelRect& area) {
     bounds_.x = std::clamp(bounds_.x, area.x, area.right() - bounds_.width);
     bounds_.y = std::clamp(bounds_.y, area.y, area.bottom() - bounds_.height);
-    const auto checked = std::ranges::find_if(
-        entries_, [this](int index) { return table_[index].has(AM_Menu::Flag::checked); });
-    if (checked != entries_.end()) {
+    if (const auto checked = findCheckedRow()) {
         const float height = scroller_.view().height;
-        const float middle = topOf(static_cast<int>(checked - entries_.begin())) + rowHeight * 0.5f;
+        const float middle = topOf(*checked) + rowHeight * 0.5f;
         if (middle + rowHeight > height)
             scroller_.reveal(middle - height * 0.5f, height);
     }
     show(display.createPopup(bounds_, *this), bounds_, windowRadius);
+}
+
+std::optional<int> MenuPane::findCheckedRow() const {
+    for (int row = 0; row < numRows(); ++row) {
+        if (entry(row).has(AM_Menu::Flag::checked))
+            return row;
+    }
+    return std::nullopt;
+}
+
+// Among commands a check mark is a switch's, and no place to begin at.
+std::optional<int> MenuPane::findPresentValue() const {
+    const bool listsValues = std::ranges::all_of(entries_, [this](int index) {
+        return table_[index].isSeparator() ||
+               table_[index].has(AM_Menu::Flag::checkable | AM_Menu::Flag::subMenu);
+    });
+    return listsValues ? findCheckedRow() : std::nullopt;
 }
 
 bool MenuPane::contains(vec2 point) const {
@@ -127,7 +142,8 @@ void MenuPane::followKey(char32_t code) {
                            if (!canChoose(row))
                                return std::nullopt;
                            return entry(row).text;
-                       }};
+                       },
+                       findPresentValue()};
     const bool isDigit = AM_STD::isDigit(code);
     if (!isDigit)
         typedNumber_.clear();

@@ -46,6 +46,8 @@ private:
     float topOf(int row) const { return tops_[static_cast<std::size_t>(row)]; }
     int rowAtHeight(float y) const;
     bool canChoose(int row) const;
+    std::optional<int> findCheckedRow() const;
+    std::optional<int> findPresentValue() const;
     bool repaintIf(bool changed);
 
     void fitInto(const AM_PixelRect& area);

@@ -99,9 +99,9 @@ std::optional<int> RowList::follow(char32_t key, int from) const {
     const int last = count - 1;
     switch (key) {
         case AM_Key::down:
-            return search(from + 1, 1, wraps);
+            return search(from < 0 ? start.value_or(0) : from + 1, 1, wraps);
         case AM_Key::up:
-            return search(from < 0 ? last : from - 1, -1, wraps);
+            return search(from < 0 ? start.value_or(last) : from - 1, -1, wraps);
         case AM_Key::home:
             return search(0, 1, false);
         case AM_Key::end:

@@ -45,6 +45,8 @@ struct RowList {
     bool wraps = false;
     // Nothing for a row that can't be chosen.
     std::function<std::optional<std::string_view>(int row)> textOf;
+    // Where Up and Down begin in place of the ends.
+    std::optional<int> start = {};
 
     // Where Up, Down, Page Up, Page Down, Home, End or an initial letter lead from a row (-1 is
     // none). Nothing for another key, or where there is no such row.

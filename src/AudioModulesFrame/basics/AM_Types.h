@@ -91,7 +91,7 @@ std::optional<UnitType> findUnitType(std::string_view name);
 // Bits of ParamInfo::flags.
 namespace ParamFlag {
 inline constexpr uint32_t fractional = 0x1;         // controls step in fractions of a unit
-inline constexpr uint32_t smoothed = 0x2;           // changes are ramped
+inline constexpr uint32_t smoothed = 0x2;           // a ramp of chunks; LinearRamp glides within
 inline constexpr uint32_t automatable = 0x4;        // published to the host
 inline constexpr uint32_t midiLearn = 0x8;          // controllers may be assigned to it
 inline constexpr uint32_t sourceSelector = 0x10;    // its value is a modulation source's number

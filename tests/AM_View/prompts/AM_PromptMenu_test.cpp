@@ -90,6 +90,24 @@ TEST_F(PopupMenu, KeysReachEveryEntry) {
     }
 }
 
+TEST_F(PopupMenu, InAListOfValuesArrowsBeginAtThePresentOne) {
+    const std::pair<std::u32string, const char*> cases[] = {
+        {{down, enter}, "Pulse"}, {{up, enter}, "Pulse"},  {{down, down, enter}, "Triangle"},
+        {{up, up, enter}, "Saw"}, {{home, enter}, "Sine"}, {{end, right, enter}, "Loud"},
+    };
+    table = {};
+    for (const std::string_view wave : {"Sine", "Saw", "Pulse", "Triangle"})
+        table.addItem(0, 0, wave, AM_Menu::checkMark(wave == "Pulse"));
+    const int noises = table.addSubMenu(0, "Noise");
+    for (const std::string_view noise : {"Faint", "Loud"})
+        table.addItem(noises, 0, noise, AM_Menu::checkMark(noise == "Loud"));
+    for (const auto& [keys, expected] : cases) {
+        const auto& choice = open();
+        type(keys);
+        EXPECT_EQ(choice, expected);
+    }
+}
+
 TEST_F(PopupMenu, ATypedNumberFindsItsEntry) {
     table = {};
     for (const char* text : {"none", "CC 2 Breath", "CC 70", "CC 74 Brightness", "CC 7 Volume"})

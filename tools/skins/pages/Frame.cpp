@@ -8,6 +8,10 @@ namespace {
 constexpr Box tabsBox{168, 16, 288, 32};
 constexpr double barRadius = 8;
 
+// Also those that a theme adds, but for a 32nd: a music program that is still open after an update
+// may hold an older library, which takes all bits for the first page, and hides the tabs elsewhere.
+constexpr uint32_t allPages = 0x7FFFFFFF;
+
 // The editor finds these panes by their names.
 constexpr std::string_view presetsPane = "PresetBrowserOVL";
 constexpr std::string_view settingsPane = "preferencesPane";
@@ -83,7 +87,7 @@ void writePages(Panel& editor, const Design& design) {
         for (const Page& page : design.pages)
             pane.set({{"layer", page.name, layer++}});
     });
-    Panel everyPage = pages.onLayers(~0u);  // also on those that a theme adds
+    Panel everyPage = pages.onLayers(allPages);
     writeTabs(everyPage, design);
     uint32_t layer = 1;
     for (const Page& page : design.pages) {

@@ -81,7 +81,8 @@ void AM_View_ValueDisplay::timer() {
 
 AM_ViewControl* AM_View_ValueDisplay::getControlInPoint(vec2 point) {
     AM_ViewControl* hit = AM_FontControl::getControlInPoint(point);
-    return hit == this && clicksThrough_ && !isEditMode() ? nullptr : hit;
+    const bool isChosen = isEditMode() && isSelected();
+    return hit == this && clicksThrough_ && !isChosen ? nullptr : hit;
 }
 
 std::string AM_View_ValueDisplay::formatValueText() const {

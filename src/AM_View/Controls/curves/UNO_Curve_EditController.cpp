@@ -44,6 +44,7 @@ void UNO_Curve_EditController::addToolSets() {
         {Multiply, forBoth(multiplyTool_)},
         {Rotate, forBoth(rotateTool_)},
         {ExpoForm, forBoth(expoFormTool_)},
+        {Pinch, forBoth(pinchTool_)},
         {HandleRotate, forBoth(handleRotateTool_)},
     };
     for (std::size_t i = 0; i < segmentTools_.size(); ++i)

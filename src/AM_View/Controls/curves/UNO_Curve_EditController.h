@@ -60,4 +60,5 @@ private:
     UNO_MultiplyTool multiplyTool_;
     UNO_RotateTool rotateTool_;
     UNO_ExpoFormTool expoFormTool_;
+    UNO_PinchTool pinchTool_;
 };

@@ -200,10 +200,10 @@ UNO_Menu UNO_Curve_EditController::listCommands() {
     if (guide_ >= 0)
         listGuideCommands(menu);
     listClipboardCommands(menu);
-    add({Spacer, FlipX, FlipY, Beautify, Simplify, LineUp, DistributeX, CleanUp, Spacer,
+    add({Spacer, FlipX, FlipY, SinOMatic, Beautify, Simplify, LineUp, DistributeX, CleanUp, Spacer,
          SelectAll});
     if (hasSelection)
-        add({InvertSelection, ExpandSelectionR, Spacer, Delete});
+        add({InvertSelection, SelectSimilar, ExpandSelectionR, Spacer, Delete});
     if (!hasLoop || hasSelection)
         add({Spacer, hasLoop ? SetLoopToSelection : ExportWav});
     return menu;

@@ -1,4 +1,5 @@
-// The controls that change the off-screen picture of their parent, as far as it has been drawn.
+// The controls that change the off-screen picture of their parent, as far as it has been drawn: its
+// relief, its texture, its colours and sharpness.
 #pragma once
 
 #include "AM_View/core/AM_ViewControl.h"

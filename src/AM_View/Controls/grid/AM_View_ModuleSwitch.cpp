@@ -36,7 +36,8 @@ void AM_View_ModuleSwitch::setParameterValue(int port, const AM_PortValue& value
 }
 
 AM_ViewControl* AM_View_ModuleSwitch::getControlInPoint(vec2 point) {
-    return clicksThrough_ && !isEditMode() ? nullptr : AM_ViewControl::getControlInPoint(point);
+    const bool isChosen = isEditMode() && isSelected();
+    return clicksThrough_ && !isChosen ? nullptr : AM_ViewControl::getControlInPoint(point);
 }
 
 // What looks off is switched on, whichever of the two has kept it off.

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <fmt/format.h>
 #include <initializer_list>
+#include <iterator>
 #include <string_view>
 #include <vector>
 
@@ -476,10 +477,13 @@ ParameterName getQuietParameter(Edition edition) {
                                        : ParameterName{"Seq2", "Type32"};
 }
 
+std::vector<std::string> listDisplayNames(Edition edition) {
+    std::vector<std::string> lines = PublicList::listPublished(edition);
+    std::ranges::move(PublicList::listOthers(edition), std::back_inserter(lines));
+    return lines;
+}
+
 void setDisplayNames(AM_AudioMan& engine, Edition edition) {
-    for (const auto& lines :
-         {PublicList::listPublished(edition), PublicList::listOthers(edition)}) {
-        for (const std::string& line : lines)
-            PublicList::applyLine(engine, line);
-    }
+    for (const std::string& line : listDisplayNames(edition))
+        PublicList::applyLine(engine, line);
 }

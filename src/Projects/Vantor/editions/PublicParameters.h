@@ -4,6 +4,7 @@
 #include "Projects/Vantor/common/ProductRecords.h"
 
 #include <string>
+#include <vector>
 
 class AM_AudioMan;
 
@@ -18,6 +19,9 @@ struct ParameterName {
     const char* parameter;
 };
 ParameterName getQuietParameter(Edition edition);
+
+// MODULE"NAME" or MODULE:PARAMETER"NAME", and more behind it. Some lines are for other editions.
+std::vector<std::string> listDisplayNames(Edition edition);
 
 // While the engine builds its table of parameters.
 void setDisplayNames(AM_AudioMan& engine, Edition edition);

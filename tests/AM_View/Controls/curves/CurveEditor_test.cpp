@@ -41,6 +41,19 @@ protected:
         rig.setRecord("Curves:Curve1", curve);
         rig.tick();
     }
+    vec2 findCell(ToolCode code) {
+        rig.tick(40);  // until the palette has settled
+        auto& palette = rig.control<AM_View_Palette>("Tools");
+        const AM_Rect& area = palette.getBounds();
+        for (vec2 point = area.position(); point.y < area.bottom(); point.y += 4) {
+            for (point.x = area.x; point.x < area.right(); point.x += 4) {
+                const PaletteItem* item = palette.itemAtPoint(point);
+                if (item && item->id == static_cast<int>(code))
+                    return point + vec2{2, 2};
+            }
+        }
+        return {};
+    }
     void choose(const char* entry, vec2 where) {
         rig.user().choose(entry);
         rig.rightClick(where);
@@ -106,7 +119,7 @@ TEST_F(CurveEditor, EveryToolChangesTheCurveAndOneUndoRestoresItsBytes) {
         {Edit, WarpLinear, point},  {Edit, WarpExpo, segment},  {Edit, WarpCubic, point},
         {Edit, Rotate, point},      {Edit, ExpoForm, segment},  {Edit, HandleRotate, point},
         {Edit, MoveX, point},       {Shapes, Shape12, empty},   {Shapes, GridStep, empty},
-        {Shapes, GridMoveY, empty}};
+        {Shapes, GridMoveY, empty}, {Edit, Pinch, segment}};
     rig.drag(at(0.2f, 0.1f), at(0.55f, 0.1f));
     ASSERT_EQ(countSelected(stored()), 2);
     const std::vector<std::byte> bytes = rig.getBytes("Curves:Curve1");
@@ -216,7 +229,7 @@ TEST_F(CurveEditor, CommandsReshapeTheCurve) {
     EXPECT_EQ(stored().Points[0].position, (vec2{0, 0.2f}));
 
     store({{0, 0.5f}, {0.25f, 1}, {0.75f, 0}, {1, 0.5f}});
-    use(SinOMatic);
+    choose("Make Sine Segments", at(0.1f, 0.1f));
     for (float x = 0.0f; x < 1.0f; x += 0.05f)
         EXPECT_NEAR(stored().getValueAtX(x, true), 0.5f + 0.5f * std::sin(6.2831853f * x), 0.005f);
 
@@ -297,19 +310,6 @@ TEST_F(CurveEditor, ACurveThatCannotBeEditedSurvivesEditsOfItsNeighbour) {
 }
 
 TEST_F(CurveEditor, AClickInThePaletteChoosesTheCurveThatIsEdited) {
-    rig.tick(40);  // until the palette has settled
-    auto& palette = rig.control<AM_View_Palette>("Tools");
-    const auto findCell = [&](ToolCode code) {
-        const AM_Rect& area = palette.getBounds();
-        for (vec2 point = area.position(); point.y < area.bottom(); point.y += 4) {
-            for (point.x = area.x; point.x < area.right(); point.x += 4) {
-                const PaletteItem* item = palette.itemAtPoint(point);
-                if (item && item->id == static_cast<int>(code))
-                    return point + vec2{2, 2};
-            }
-        }
-        return vec2{};
-    };
     const auto isEdited = [&](int curve) {
         const auto table = rig.getRecord<std::array<CurvePosition, 2>>("Curves:Pos");
         return table[curve].has(CurvePosition::editSelected);
@@ -327,7 +327,10 @@ TEST_F(CurveEditor, PaletteCodesStepTheSelection) {
         {MoveSelectionR, "...x..."},  {ExpandSelectionL, "..xx..."}, {SelectSimilar, "..xxxx."},
         {InvertSelection, "xx....x"}, {MoveSelectionL, "x....x."},   {ExpandSelectionR, "xx...xx"}};
     for (const auto& [code, expected] : steps) {
-        use(code);
+        if (code == SelectSimilar)
+            choose("Select Similar", at(0.7f, 0.5f));
+        else
+            use(code);
         std::string marks;
         for (int i = 0; i < stored().numPoints; ++i)
             marks += isSelected(stored(), i) ? 'x' : '.';
@@ -378,13 +381,12 @@ TEST_F(CurveEditor, ARunOfKeysIsOneUndoStep) {
 }
 
 TEST_F(CurveEditor, APinchPullsTheNeighboursTowardsThePressedLevel) {
-    Array curve = stored();
-    UNO_PinchTool tool;
-    tool.beginGesture(curve, {UNO_Part::point, 2}, false);
-    tool.MouseDown({});
-    tool.MouseDragDelta({0, 1});
-    EXPECT_FLOAT_EQ(curve.Points[1].position.y, 0.625f);
-    EXPECT_FLOAT_EQ(curve.Points[2].position.y, 0.25f);
+    rig.click(findCell(Pinch));
+    rig.dragBy(at(0.5f, 0.25f), {0, -60});
+    show("Pinch");
+    EXPECT_LT(stored().Points[1].position.y, 0.95f);
+    EXPECT_GT(stored().Points[1].position.y, 0.25f);
+    EXPECT_FLOAT_EQ(stored().Points[2].position.y, 0.25f);
 }
 
 TEST_F(CurveEditor, ADroppedRecordingBecomesASetOfCurves) {

@@ -187,6 +187,26 @@ TEST(PublishedParameters, HaveALineEach) {
     }
 }
 
+// Editions share lines, so each has to name something in one of them.
+TEST(PublishedParameters, HaveNoNamesForWhatNoEditionHas) {
+    std::set<std::string> idle, useful;
+    for (const Edition edition : allEditions) {
+        const EditionPlayer player(edition);
+        for (const std::string& line : listDisplayNames(edition)) {
+            const std::string place = line.substr(0, line.find('"'));
+            const size_t colon = place.find(':');
+            const std::string module = place.substr(0, colon);
+            const bool isFound =
+                colon == place.npos
+                    ? player.engine.getModuleIndex(module.c_str()) >= 0
+                    : player.engine.findParameter(module.c_str(), &place[colon + 1]) != nullptr;
+            (isFound ? useful : idle).insert(place);
+        }
+    }
+    for (const std::string& place : idle)
+        EXPECT_TRUE(useful.contains(place)) << place;
+}
+
 // Whoever automates must tell them apart, also where a format has room for 23 characters.
 TEST(PublishedParameters, HaveNamesOfTheirOwn) {
     for (const Edition edition : allEditions) {
