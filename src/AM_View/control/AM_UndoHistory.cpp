@@ -13,9 +13,19 @@ void forEachUndoRecord(AM_UndoObject& record, const Visit& visit) {
         forEachUndoRecord(child, visit);
 }
 
+bool isNoted(AM_UndoObject& step, const void* subject) {
+    bool isFound = false;
+    forEachUndoRecord(step, [&](const AM_UndoObject& record) {
+        isFound |= subject && record.getSubject() == subject;
+    });
+    return isFound;
+}
+
 }  // namespace
 
 void AM_UndoHistory::add(std::unique_ptr<AM_UndoObject> record) {
+    if (pending_ && isNoted(*pending_, record->getSubject()))
+        return;
     forEachUndoRecord(*record, [](AM_UndoObject& each) { each.prepare(); });
     if (pending_)
         pending_->adopt(std::move(record));

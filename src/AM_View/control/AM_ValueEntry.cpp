@@ -5,6 +5,7 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_View_Interface.h"
+#include "AM_View/manager/AM_ViewClock.h"
 #include "AM_View/manager/AM_ViewInfoLines.h"
 #include "AM_View/manager/AM_ViewMan.h"
 #include "AM_View/manager/AM_ViewTransfers.h"
@@ -21,6 +22,7 @@ constexpr std::size_t longestEntry = 10;
 constexpr float fineKeyStep = 0.01f;
 constexpr float coarseKeyStep = 10.0f;
 constexpr float evenCurve = 0.5f;
+constexpr int64_t longestPause = 1'000'000'000;  // nanoseconds from a "-" to the rest of its number
 
 bool isEnterKey(char32_t key, unsigned modifiers) {
     constexpr char32_t keypadEnter = 3;  // Ctrl-C has the same code
@@ -154,25 +156,21 @@ bool AM_ValueEntry::step(char32_t sign, unsigned modifiers) {
     float size = modifiers & AM_Modifier::control ? coarseKeyStep : 1.0f;
     if (modifiers & AM_Modifier::shift && !parameter_.isStoredAsInteger())
         size = fineKeyStep;
-    const int minusesBefore = isWhereStepLed() ? earlier_.minuses : 0;
+    const int minusesBefore = followsAtOnce() ? earlier_.minuses : 0;
     typing_ = {.control = &control_,
                .minuses = sign == '-' ? minusesBefore + 1 : 0,
-               .valueBefore = value.number()};
-    send(value.number() + (sign == '+' ? size : -size));
-    typing_.valueAfter = control_.getParameterValuePointer(port_).number();
-    return true;
+               .valueBefore = value.number(),
+               .time = control_.viewMan().clock().getTime()};
+    return send(value.number() + (sign == '+' ? size : -size));
 }
 
-// Hosts tell the value back, and some a little rounded.
-bool AM_ValueEntry::isWhereStepLed() const {
-    const float tolerance = 1e-4f * (parameter_.maxValue - parameter_.minValue);
-    const float value = control_.getParameterValuePointer(port_).number();
-    return std::abs(value - earlier_.valueAfter) <= tolerance;
+// "-" has already stepped down, and only the time tells "-5" from a step that was meant.
+bool AM_ValueEntry::followsAtOnce() const {
+    return control_.viewMan().clock().getTime() - earlier_.time <= longestPause;
 }
 
-// Unless the value has gone on since.
-bool AM_ValueEntry::followsMinus() const {
-    return earlier_.minuses == 1 && isWhereStepLed();
+bool AM_ValueEntry::takesMinus() const {
+    return parameter_.minValue < 0.0f;
 }
 
 // A letter among the figures is a slip, which Enter won't take for a number.
@@ -180,14 +178,14 @@ bool AM_ValueEntry::typeNumber(char character) {
     const bool isFigure = character == '.' || character == ',' || AM_STD::isDigit(character);
     if (!isFigure && !earlier_.isOpen)
         return false;
-    if (isFigure && followsMinus()) {
+    if (isFigure && earlier_.minuses == 1 && takesMinus() && followsAtOnce()) {
         send(earlier_.valueBefore);
         typed_ = "-";
     }
     if (isSignKey(static_cast<char32_t>(character))) {
         const bool isNegative = typed_.starts_with('-');
         typed_.erase(0, isNegative);
-        if (character == '-' && !isNegative)
+        if (character == '-' && !isNegative && takesMinus())
             typed_.insert(0, 1, '-');
     } else {
         append(character == ',' ? '.' : character);
@@ -195,15 +193,13 @@ bool AM_ValueEntry::typeNumber(char character) {
     return showTyped(nullptr);
 }
 
-// A character that no name continues with starts a new one.
+// A character that no name continues with starts a new one, or is the host's.
 bool AM_ValueEntry::typeName(const ValueNameList& names, char character) {
     if (!isSignKey(static_cast<char32_t>(character)))
         append(character);
     if (!findTypedName(names, typed_))
         typed_ = character;
-    if (!findTypedName(names, typed_))
-        typed_.clear();
-    return showTyped(&names);
+    return findTypedName(names, typed_) && showTyped(&names);
 }
 
 bool AM_ValueEntry::deleteCharacter(const ValueNameList* names) {

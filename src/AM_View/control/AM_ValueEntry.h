@@ -21,7 +21,7 @@ private:
         // "-" steps down at once, yet a single one may begin a negative number.
         int minuses = 0;
         float valueBefore = 0.0f;
-        float valueAfter = 0.0f;
+        int64_t time = 0;  // of that step
     };
 
     AM_ValueEntry(AM_ViewControl& control, const AM_Port& port, Typing earlier)
@@ -37,8 +37,8 @@ private:
     bool step(char32_t sign, unsigned modifiers);
     bool deleteCharacter(const ValueNameList* names);
     bool typeNumber(char character);
-    bool isWhereStepLed() const;
-    bool followsMinus() const;
+    bool followsAtOnce() const;
+    bool takesMinus() const;
     bool typeName(const ValueNameList& names, char character);
     bool showTyped(const ValueNameList* names);
     bool commit(const ValueNameList* names);

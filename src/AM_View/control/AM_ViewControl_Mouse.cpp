@@ -15,11 +15,18 @@
 
 namespace {
 
-bool hasValueUndo(const AM_Port& port) {
+// A push button leaves nothing to undo, unless it changes more than itself.
+bool canBeUndone(const AM_Port& port) {
     const auto* momentary = dynamic_cast<const iMomentaryControl*>(port.owner);
-    return port.parameter && port.parameter->kind != ParamKind::meter &&
-           !port.hasFlag(ParamFlag::noWheel | ParamFlag::readOnly) &&
-           !(momentary && momentary->isMomentary(port.number));
+    return port.hasFlag(ParamFlag::undoesWholeState) ||
+           (port.parameter && port.parameter->kind != ParamKind::meter &&
+            !port.hasFlag(ParamFlag::noWheel | ParamFlag::readOnly) &&
+            !(momentary && momentary->isMomentary(port.number)));
+}
+
+void noteAllPorts(AM_ViewControl& control) {
+    for (int port = 0; port < control.getNumPorts(); ++port)
+        control.pushParameterUndo(port);
 }
 
 // Whether the user's press is on another control, which has passed it on.
@@ -28,74 +35,15 @@ bool isPressedThroughAnother(const AM_ViewControl& control) {
     return pressed && pressed != &control && pressed->isMouseGestureActive();
 }
 
-// For a parameter that changes others of its module, such as a pattern, also after the press: what
-// is recorded comes back too. What controllers and automation have moved elsewhere stays.
-class ModuleUndo final : public AM_UndoObject {
-public:
-    ModuleUndo(AM_ViewMan& viewMan, const ParamInfo& parameter)
-        : AM_UndoObject("Change Parameter"),
-          engine_(viewMan.getViewInterface()),
-          parameter_(parameter.ParamID),
-          module_(engine_.getModuleInfo(static_cast<int>(parameter.moduleID))->shortName),
-          before_(engine_.getModuleStateInfo(module_)) {
-        if (module_ == "Seq")
-            noteArpeggiator(viewMan);
-    }
-
-    bool captureAfter() override {
-        after_ = engine_.getModuleStateInfo(module_);
-        chosen_ = engine_.getParameterValue(parameter_);
-        for (const auto& record : arpeggiator_)
-            record->captureAfter();
-        return !after_.empty() && after_ != before_;
-    }
-    void undo() override {
-        hasEndedByItself_ |= engine_.getParameterValue(parameter_) != chosen_;
-        captureAfter();
-        engine_.setModuleStateInfo(before_, module_);
-        for (size_t i = 0; hasEndedByItself_ && i < arpeggiator_.size(); ++i)
-            arpeggiator_[i]->undo();
-    }
-    void redo() override {
-        engine_.setModuleStateInfo(after_, module_);
-        for (size_t i = 0; hasEndedByItself_ && i < arpeggiator_.size(); ++i)
-            arpeggiator_[i]->redo();
-    }
-    bool outlivesSkin() const override { return true; }
-
-private:
-    // A recording that has filled the pattern ends by itself, and switches it off.
-    void noteArpeggiator(AM_ViewMan& viewMan) {
-        for (const char* const name : {"Status", "Latch"}) {
-            const ParamInfo* const parameter = engine_.findParameterByName("Arp", name);
-            if (parameter &&
-                engine_.getParameterValue(parameter->ParamID) != parameter->defaultValue)
-                arpeggiator_.push_back(std::make_unique<AM_ViewControl_ParameterUndo>(
-                    viewMan, "Change Parameter", *parameter, nullptr));
-        }
-    }
-
-    AM_View_Interface& engine_;
-    const int parameter_;
-    const std::string module_;
-    const std::string before_;
-    std::string after_;
-    float chosen_ = 0.0f;
-    bool hasEndedByItself_ = false;
-    std::vector<std::unique_ptr<AM_UndoObject>> arpeggiator_;  // what was on
-};
-
 }  // namespace
 
+// Every gesture begins here: presses and the wheel with all ports, keys with the one they edit.
 bool AM_ViewControl::pushParameterUndo(int number) {
     const AM_Port* port = getPort(number);
-    if (!port || !hasValueUndo(*port))
+    if (!port || !canBeUndone(*port))
         return false;
-    if (port->hasFlag(ParamFlag::undoesWholeState))
-        viewMan_.history().addUndoObject(std::make_unique<ModuleUndo>(viewMan_, *port->parameter));
-    else
-        viewMan_.history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndoPort>(
-            viewMan_, "Change Parameter", number, *this));
+    viewMan_.history().addUndoObject(
+        makeParameterUndo(viewMan_, "Change Parameter", *port->parameter, this));
     return true;
 }
 
@@ -134,14 +82,7 @@ bool AM_ViewControl::beginPlayGesture(vec2 point, unsigned modifiers) {
     isMouseGestureActive_ = true;
     if (!(modifiers & AM_Modifier::secondary))
         beginHostGestures();
-    for (const AM_Port& port : ports_) {
-        if (port.hasFlag(ParamFlag::undoesWholeState)) {
-            viewMan_.history().addUndoObject(
-                std::make_unique<ModuleUndo>(viewMan_, *port.parameter));
-            break;
-        }
-        pushParameterUndo(port.number);
-    }
+    noteAllPorts(*this);
     if (!isEnabled_)
         return true;
 
@@ -205,13 +146,8 @@ void AM_ViewControl::beginWheelGesture() {
     if (!viewMan_.pointer()
              .isTracking())  // else the wheel joins the step of another control's drag
         viewMan_.history().commitUndoStep();  // a run of keys ends here
-    for (const AM_Port& port : ports_) {
-        if (port.parameter)
-            beginHostGesture(*port.parameter);
-        if (hasValueUndo(port))
-            viewMan_.history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
-                viewMan_, "Wheel Parameter", *port.parameter, this));
-    }
+    beginHostGestures();
+    noteAllPorts(*this);
     viewMan_.history().getUndoHistory().openWheelGroup();
 }
 

@@ -13,6 +13,8 @@ public:
     virtual bool captureAfter() { return false; }
     virtual void undo() {}
     virtual void redo() {}
+    // What it brings back, where a step may note that again: its first record counts.
+    virtual const void* getSubject() const { return nullptr; }
     // Whether it can be undone once another skin is shown.
     virtual bool outlivesSkin() const { return false; }
 

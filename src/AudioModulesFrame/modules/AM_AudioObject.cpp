@@ -126,6 +126,7 @@ void AM_AudioObject::fillModuleInfo(ModuleInfo& info) const {
     info.moduleID = moduleID_;
     info.group = group_;
     info.hasParameters = numParameters_ > 0;
+    info.undoneTogether = getUndoneTogether();
 }
 
 // Source i writes the lane of its own number, so lanes need no numbers of their own.

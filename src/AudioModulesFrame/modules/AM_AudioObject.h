@@ -125,6 +125,10 @@ public:
     uint32_t getFirstParameterIndex() const { return firstParameterIndex_; }
     void setFirstParameterIndex(uint32_t index) { firstParameterIndex_ = index; }
 
+    // Parameters of other modules that an edit of this one may switch as well, at once or when what
+    // it has begun ends by itself. Whoever undoes the edit brings them back, too.
+    virtual UndoneTogether getUndoneTogether() const { return {}; }
+
     // A function that scripts may call; null if the path names none.
     virtual std::unique_ptr<AM_AudioObjectMethod> getMethod(std::span<const std::string_view> path);
 

@@ -4,7 +4,16 @@
 #include "AudioModulesFrame/basics/AM_Types.h"
 #include "AudioModulesFrame/values/AM_ValueToString.h"
 
-// What the audio manager tells others about a module.
+#include <array>
+
+// A parameter by the short names of its module and its own; both are empty for none.
+struct ParameterName {
+    char module[8];
+    char parameter[8];
+};
+using UndoneTogether = std::array<ParameterName, 2>;
+
+// What the audio manager tells others about a module, an editor in another process included.
 struct ModuleInfo {
     AM_NameList shortName = {};  // with its aliases
     char longName[24] = {};      // the display name behind its colon
@@ -13,6 +22,7 @@ struct ModuleInfo {
     bool hasParameters = false;
     char displayName[24] = {};
     char shortDisplayName[12] = {};
+    UndoneTogether undoneTogether = {};
 
     bool hasName(std::string_view name) const { return AM_nameListContains(shortName, name); }
     // What people read, and the same where there is little room. The names above are those that

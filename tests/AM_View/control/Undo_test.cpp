@@ -124,23 +124,27 @@ TEST(Undo, AltZTakesBackADragARunOfWheelStepsAndARunOfKeysEachAsOne) {
                 testing::ElementsAre("begin Filter:Reso", "edit Filter:Reso", "end Filter:Reso"));
 }
 
-TEST(Undo, TheWheelOverANeighbourDoesNotCutADragsStepShort) {
+TEST(Undo, TheWheelOverANeighbourJoinsADragsStep) {
     GaugeRig rig(Skin::control("Probe", "Held", {10, 200, 20, 20}) +
                  Skin::parameter("Held", "Value", "Filter:Reso") +
                  Skin::control("Probe", "Passed", {10, 180, 20, 15}) +
                  Skin::parameter("Passed", "Value", "Filter:Cutoff"));
-    const float before = rig.get("Filter:Reso");
+    const auto values = [&] { return std::pair(rig.get("Filter:Reso"), rig.get("Filter:Cutoff")); };
+    const auto before = values();
     rig.press("Held");
     rig.moveTo("Passed");
-    rig.wheel("Passed", -1);
-    rig.wait(1000);
+    for (int turn = 0; turn < 2; ++turn) {
+        rig.wheel("Passed", -1);
+        rig.wait(1000);
+    }
     rig.moveTo({20, 150});
     rig.release();
-    const float dragged = rig.get("Filter:Reso");
+    const auto after = values();
+    EXPECT_EQ(after.second, before.second - 2);
     rig.run([&] { rig.viewMan().history().undo(); });
-    EXPECT_EQ(rig.get("Filter:Reso"), before);
+    EXPECT_EQ(values(), before);
     rig.run([&] { rig.viewMan().history().redo(); });
-    EXPECT_EQ(rig.get("Filter:Reso"), dragged);
+    EXPECT_EQ(values(), after);
 }
 
 TEST(Undo, ShowsThePageOfItsControlAndOutlivesThatControl) {

@@ -20,11 +20,11 @@ TEST(ValueEntry, KeysSetNumbersWithinTheRange) {
         {"12\n", 12},
         {"1,25\n", 1.25f},
         {"999\n", resonance.maxValue},
-        {"7-\n", 0},
+        {"7-\n", 7},
         {"7--\n", 7},
         {"7-+\n", 7},
         {"++-", 41},
-        {"-5\n", 0},
+        {"-5\n", 5},
         {"1x2\n", 40},
         {"1x\b2\n", 12},
         {"43\b\n", 4},
@@ -41,28 +41,29 @@ TEST(ValueEntry, KeysSetNumbersWithinTheRange) {
         EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), expected) << keys;
     }
 
-    // Steps go on downwards from where they are; only a single one begins a negative number.
-    rig.set("Filter:Reso", 40);
-    rig.type("--7\n");
-    EXPECT_EQ(rig.get("Filter:Reso"), 7);
-
     rig.set("Filter:Reso", 40);
     rig.key('+', AM_Modifier::shift);
     rig.key('-', AM_Modifier::control);
     EXPECT_FLOAT_EQ(rig.get("Filter:Reso"), 30.01f);
 }
 
-TEST(ValueEntry, ALeadingMinusTakesItsStepBack) {
+TEST(ValueEntry, AMinusBelongsToTheNumberThatFollowsAtOnce) {
     TypingRig rig("Zura:Bias");
     rig.set("Zura:Bias", 20);
     rig.type("-");
     EXPECT_EQ(rig.get("Zura:Bias"), 19);
-    rig.set("Zura:Bias", 19.000002f);  // as a host tells it back
     rig.type("5");
     EXPECT_EQ(rig.get("Zura:Bias"), 20);
     EXPECT_EQ(rig.infoLine().getValueText(), "-5");
     rig.type("\n");
     EXPECT_EQ(rig.get("Zura:Bias"), -5);
+
+    rig.type("-");
+    rig.wait(8000);
+    rig.type("5\n");
+    EXPECT_EQ(rig.get("Zura:Bias"), 5);
+    rig.type("--7\n");  // a run of steps, and a number
+    EXPECT_EQ(rig.get("Zura:Bias"), 7);
 }
 
 TEST(ValueEntry, TheHostsKeysDontEndWhatIsTyped) {
@@ -76,13 +77,13 @@ TEST(ValueEntry, TheHostsKeysDontEndWhatIsTyped) {
 }
 
 TEST(ValueEntry, WhatIsTypedShowsInTheInfoLineUntilAPress) {
-    TypingRig rig("Filter:Reso");
+    TypingRig rig("Zura:Bias");
     rig.type("5-");
     EXPECT_EQ(rig.infoLine().getLabel(), "Number");
     EXPECT_EQ(rig.infoLine().getValueText(), "-5");
     rig.click("A");
     rig.type("8\n");
-    EXPECT_EQ(rig.get("Filter:Reso"), 8);
+    EXPECT_EQ(rig.get("Zura:Bias"), 8);
 }
 
 TEST(ValueEntry, EscapeCallsOffWhatIsTypedAndNothingElse) {
@@ -135,9 +136,10 @@ TEST(ValueEntry, NamedValuesAreFoundByTheirLetters) {
     EXPECT_EQ(rig.infoLine().getValueText(), "Pressure");
     rig.type("m\n");  // no name goes on like that, so it starts another
     EXPECT_EQ(rig.get("PCore:PAGE"), 1);
-    rig.type("q");
-    EXPECT_EQ(rig.infoLine().getValueText(), "?!?");
-    rig.type("+");
+    rig.type("p");
+    EXPECT_FALSE(rig.key('q'));  // begins none, so the host gets it
+    rig.type("i\n");
+    EXPECT_EQ(rig.get("PCore:PAGE"), 2);
     rig.key('c', AM_Modifier::alt);
     EXPECT_EQ(rig.clipboardText(), "Pitch Wheel");
 }

@@ -8,8 +8,7 @@
 
 void writeParameterWithUndo(AM_ViewMan& viewMan, const ParamInfo& parameter, float value,
                             std::string_view undoName) {
-    viewMan.history().addUndoObject(
-        std::make_unique<AM_ViewControl_ParameterUndo>(viewMan, undoName, parameter, nullptr));
+    viewMan.history().addUndoObject(makeParameterUndo(viewMan, undoName, parameter, nullptr));
     viewMan.getViewInterface().view_setParameter(parameter.ParamID, value);
 }
 
@@ -19,8 +18,8 @@ void AM_HeldParameter::hold(const ParamInfo& parameter, std::string_view undoNam
     release();
     held_ = &parameter;
     owner_.viewInterface().notifyHostParameterChange(parameter.ParamID, true);
-    owner_.viewMan().history().addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
-        owner_.viewMan(), undoName, parameter, &owner_));
+    owner_.viewMan().history().addUndoObject(
+        makeParameterUndo(owner_.viewMan(), undoName, parameter, &owner_));
 }
 
 void AM_HeldParameter::release() {

@@ -8,8 +8,7 @@ class AM_ViewControl;
 class AM_ViewMan;
 struct ParamInfo;
 
-// An edit of any parameter, noted in the undo step that is being gathered. Undo walks a step from
-// its first record on, so write no parameter twice in one step this way.
+// An edit of any parameter, noted in the undo step that is being gathered.
 void writeParameterWithUndo(AM_ViewMan& viewMan, const ParamInfo& parameter, float value,
                             std::string_view undoName = "Change Parameter");
 

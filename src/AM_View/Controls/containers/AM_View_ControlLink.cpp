@@ -162,12 +162,10 @@ bool AM_View_ControlLink::handleKeyEvent(char32_t key, unsigned modifiers) {
     const bool isDigit = AM_STD::isDigit(key) || key == '.' || key == ',';
     const bool continuesNumber = isDigit || (key == '-' && isTypingNumber_);
     const AM_UndoHistory& history = viewMan().history().getUndoHistory();
-    const bool startsUndoStep = !history.isKeyGroupOpen();
     bool isHandled = false;
     forEachLink([&](Link& link) {
         const bool followsEdit = isHandled && history.isKeyGroupOpen();
-        // A run of keys notes only the control that opens it, and each may be noted only once.
-        if (followsEdit && startsUndoStep)
+        if (followsEdit)  // a run of keys notes only the control that opens it
             link.control->pushParameterUndo(0);
         const ParamInfo* parameter = mainParameterOf(link.control);
         if (followsEdit && key == AM_Key::enter && parameter &&

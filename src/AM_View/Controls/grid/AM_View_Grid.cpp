@@ -87,15 +87,12 @@ bool AM_View_Grid::isBypassed() const {
 void AM_View_Grid::endBypass() {
     if (!isBypassed())
         return;
-    if (!isMouseGestureActive())
-        pushParameterUndo(bypassPort);
+    pushParameterUndo(bypassPort);
     sendParameterValue(bypassPort, 0.0f);
 }
 
-// A press on the grid has noted the former structure for undo; no other way of editing has.
 void AM_View_Grid::sendStructure() {
-    if (!isMouseGestureActive())
-        pushParameterUndo(structurePort);
+    pushParameterUndo(structurePort);
     const GridStructure sent = structure_;
     sendParameterValue(structurePort, AM_PortValue::record(sent));
 }

@@ -109,13 +109,14 @@ AM_ViewControl* AM_View_ModClient::getControlInPoint(vec2 point) {
 
 bool AM_View_ModClient::MC_beginMatrixDrag(vec2 point, unsigned modifiers) {
     linkAtSpot(point);
-    wasSpotPressed_ = isOnActiveSpot(point);
-    if (!wasSpotPressed_)
+    if (!isOnActiveSpot(point))
         return false;
     isDraggingSpot_ = true;
     isSpotFine_ = (modifiers & AM_Modifier::shift) != 0;
     lastDragY_ = point.y;
     heldDepth_.hold(*depth_, "Change Mod Depth");
+    if (AM_ViewControl* control = findDepthControl())
+        control->showFirstPortValue();
     return true;
 }
 
@@ -172,16 +173,22 @@ void AM_View_ModClient::MC_adjustMatrixParameter(float delta) {
 }
 
 // After a press on the spot, keys edit the depth, as they do at the matrix's own control. Arrows
-// lead back to the knob itself.
+// lead back to the knob itself, and so does its menu.
 bool AM_View_ModClient::handleKeyEvent(char32_t key, unsigned modifiers) {
-    const bool wasPressedLast = viewMan().focus().isActiveControlPressed();
-    if (wasSpotPressed_ && wasPressedLast && isMatrixSpotActive()) {
-        for (const AM_Port* port : viewInterface().getConnectedControls(depth_->ParamID)) {
-            if (port->number == port->owner->getFocusedPort())
-                return port->owner->AM_ViewControl::handleKeyEvent(key, modifiers);
-        }
+    const bool wasSpotPressed = viewMan().focus().isActiveControlPressed() &&
+                                !(getMouseModifiers() & AM_Modifier::secondary) &&
+                                isOnActiveSpot(getMouseDownPoint());
+    AM_ViewControl* const edited = wasSpotPressed ? findDepthControl() : nullptr;
+    return (edited ? edited : this)->AM_ViewControl::handleKeyEvent(key, modifiers);
+}
+
+// The matrix's own; null in a skin without one.
+AM_ViewControl* AM_View_ModClient::findDepthControl() const {
+    for (const AM_Port* port : viewInterface().getConnectedControls(depth_->ParamID)) {
+        if (port->number == port->owner->getFocusedPort())
+            return port->owner;
     }
-    return AM_ViewControl::handleKeyEvent(key, modifiers);
+    return nullptr;
 }
 
 // ---- Painting ----

@@ -70,6 +70,7 @@ private:
     float getSpotRadius() const;
     AM_ModulationColours getModulationColours() const;
     float readDepth() const;
+    AM_ViewControl* findDepthControl() const;
 
     bool isModulated_ = false;  // by any source
     const ParamInfo* depth_ = nullptr;
@@ -83,6 +84,5 @@ private:
 
     float lastDragY_ = 0.0f;
     bool isDraggingSpot_ = false;
-    bool wasSpotPressed_ = false;  // by the last press
     bool isSpotFine_ = false;
 };

@@ -121,8 +121,7 @@ bool AM_View_GenericStep::executeMenuCommand(const AM_MenuChoice& choice) {
 
 void AM_View_GenericStep::runCommand(int number) {
     using namespace StepCommand;
-    if (!isMouseGestureActive())  // a press has noted the ports already
-        pushUndoOfAllPorts(*this);
+    pushUndoOfAllPorts(*this);
 
     if (editSteps(row_, number)) {
         sendSteps();

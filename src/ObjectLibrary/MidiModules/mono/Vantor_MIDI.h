@@ -36,6 +36,10 @@ public:
     void subscribeForGateStateChanges(IGateSubscriber* subscriber) override;
     void unsubscribeFromGateStateChanges(IGateSubscriber* subscriber) override;
 
+    // The choice of when the sequencer plays sets both.
+    UndoneTogether getUndoneTogether() const override {
+        return {{{"HCLK", "SycMode"}, {"Seq", "GteMode"}}};
+    }
     void* getParameterPointer(uint32_t index) override;
     std::span<const std::byte> getParameterData(uint32_t index) override;  // main thread
     void setParameter(uint32_t index, float value) override;               // any thread

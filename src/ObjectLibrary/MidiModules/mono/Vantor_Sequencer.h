@@ -48,6 +48,10 @@ public:
     bool takeRootChanged() { return take(rootChanged_); }
     bool takeRecordingFinished() { return take(recordingFinished_); }
 
+    // A recording that has filled the pattern switches the arpeggiator off.
+    UndoneTogether getUndoneTogether() const override {
+        return {{{"Arp", "Status"}, {"Arp", "Latch"}}};
+    }
     void* getParameterPointer(uint32_t index) override;
     // Any thread.
     void setParameter(uint32_t index, float value) override;

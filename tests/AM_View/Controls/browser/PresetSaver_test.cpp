@@ -1,6 +1,7 @@
 // The saver of the whole sound, and those of modules.
 #include "AM_View/Controls/browser/AM_View_PresetSaver.h"
 #include "AM_View/Controls/browser/BrowserTest.h"
+#include "AM_View/manager/AM_ViewOptions.h"
 #include "AM_View/manager/AM_ViewPreferences.h"
 #include "AudioModulesFrame/stock/AM_GridStructure.h"
 #include "presets/lists/CurrentPreset.h"
@@ -228,23 +229,36 @@ TEST_F(Saver, AChosenPatternIsPlayed) {
     EXPECT_EQ(played(), std::pair(0.0f, 2.0f));
 }
 
-TEST_F(Saver, ARecordingIsTakenBackAndRedone) {
+TEST_F(Saver, ARecordingIsTakenBackAndRedoneHoweverItWasBegun) {
     open();
+    rig.viewMan().options().setKeyControlEnabled(true);
     rig.click({276, 32});  // the tab "Play"
-    rig.set("Seq1:NumStps", 4);
     const AM_Rect run = rig.control("Seq:Status").getBounds();
-    rig.click({run.right() - 5, run.centre().y});
-    EXPECT_EQ(rig.get("Seq:Status"), 2);
-    rig.player().play({{0.0, 0.1, 74}, {0.2, 0.1, 76}});
-    rig.render(0.5);
-    EXPECT_EQ(rig.get("Seq1:NumStps"), 2);
-    rig.set("Filter:Cutoff", 30);  // as a controller does meanwhile
-    rig.key('z', AM_Modifier::alt);
-    EXPECT_EQ(rig.get("Filter:Cutoff"), 30);
-    EXPECT_EQ(rig.get("Seq1:NumStps"), 4);
-    EXPECT_EQ(rig.get("Seq:Status"), 1);
-    rig.key('z', AM_Modifier::alt | AM_Modifier::shift);
-    EXPECT_EQ(rig.get("Seq1:NumStps"), 2);
+    const vec2 off = run.centre();
+    const vec2 record{run.right() - 5, off.y};
+    const std::pair<const char*, std::function<void()>> gestures[] = {
+        {"click", [&] { rig.click(record); }},
+        {"wheel", [&] { rig.wheel(off, 1); }},
+        {"typing", [&] { rig.click(off), rig.type("rec\n"); }},
+    };
+    for (const auto& [name, begin] : gestures) {
+        SCOPED_TRACE(name);
+        rig.set("Seq1:NumStps", 4);
+        begin();
+        EXPECT_EQ(rig.get("Seq:Status"), 2);
+        rig.player().play({{0.0, 0.1, 74}, {0.2, 0.1, 76}});
+        rig.render(0.5);
+        EXPECT_EQ(rig.get("Seq1:NumStps"), 2);
+        rig.set("Filter:Cutoff", 30);  // as a controller does meanwhile
+        rig.key('z', AM_Modifier::alt);
+        EXPECT_EQ(rig.get("Filter:Cutoff"), 30);
+        EXPECT_EQ(rig.get("Seq1:NumStps"), 4);
+        EXPECT_EQ(rig.get("Seq:Status"), 1);
+        rig.key('z', AM_Modifier::alt | AM_Modifier::shift);
+        EXPECT_EQ(rig.get("Seq1:NumStps"), 2);
+        rig.key('z', AM_Modifier::alt);
+        rig.render(0.1);
+    }
 }
 
 // When the pattern is full, the clock's next edge switches the arpeggiator off.

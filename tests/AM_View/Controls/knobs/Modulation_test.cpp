@@ -144,6 +144,10 @@ TEST(Modulation, KeysEditWhatWasPressedLastTheDepthOrTheKnob) {
     rig.key(AM_Key::left);
     rig.type("10\n");
     EXPECT_EQ(rig.get("Filter:Cutoff"), 10);
+    rig.click(spot);
+    rig.rightClick("Knob");
+    rig.type("15\n");
+    EXPECT_EQ(rig.get("Filter:Cutoff"), 15);
     EXPECT_EQ(rig.get("MM1:Depth1"), 40);
 }
 
