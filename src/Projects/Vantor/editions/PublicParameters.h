@@ -1,6 +1,7 @@
 // The automatable parameters as hosts list them, and the names that people read.
 #pragma once
 
+#include "AudioModulesFrame/values/AM_IParameterProvider.h"
 #include "Projects/Vantor/common/ProductRecords.h"
 
 #include <string>
@@ -14,10 +15,6 @@ std::string listPublicParameters(Edition edition);
 
 // One that hosts can automate, and that sounds the same in all factory sounds: where a host must be
 // told of a parameter, whatever it is, and may set it back later.
-struct ParameterName {
-    const char* module;
-    const char* parameter;
-};
 ParameterName getQuietParameter(Edition edition);
 
 // MODULE"NAME" or MODULE:PARAMETER"NAME", and more behind it. Some lines are for other editions.
