@@ -105,7 +105,6 @@ AAX_Result AM_AAX_Parameters::ResetFieldData(AAX_CFieldIndex field, void* data, 
         const AM_AudioMan::MainThreadScope scope(*engine);
         engine->getGlobalData()->setSampleRate(rate);
         engine->resetForHost();
-        engine->settle();
         for (size_t slot = 0; slot < size / sizeof engine; ++slot)
             std::memcpy(static_cast<char*>(data) + slot * sizeof engine, &engine, sizeof engine);
         return AAX_SUCCESS;

@@ -99,8 +99,8 @@ void AM_CLAP_Plugin::connectThreadPool() {
     const Clap::HostThreadPool* const pool = host_.threadPool();
     AM_STD::trace("CLAP host supports thread pool: %s", pool ? "yes" : "no");
     if (pool)
-        engine_.taskRequester().requestExec = [pool, &host = host_.record()](uint32_t count) {
-            return pool->requestExec(&host, count);
+        engine_.taskRequester().requestExec = [this, pool](uint32_t count) {
+            return engine_.isRendering() && pool->requestExec(&host_.record(), count);
         };
 }
 
@@ -109,7 +109,6 @@ bool AM_CLAP_Plugin::activate(double sampleRate, uint32_t, uint32_t) {
         return false;
     engine_.getGlobalData()->setSampleRate(sampleRate);
     engine_.resetForHost();
-    engine_.settle();
     if (std::exchange(toldLatency_, getLatency()) != getLatency())
         host_.reportLatencyChange();
     isActive_ = true;
@@ -120,7 +119,6 @@ bool AM_CLAP_Plugin::activate(double sampleRate, uint32_t, uint32_t) {
 
 void AM_CLAP_Plugin::reset() {
     const AM_STD::AudioThreadScope traceThroughRing;
-    engine_.keepFilterLevels();
     engine_.resetForHost();
 }
 

@@ -183,6 +183,10 @@ AudioThreadScope::~AudioThreadScope() {
     isAudioThread = outer_;
 }
 
+bool isOnAudioThread() {
+    return isAudioThread;
+}
+
 void flushAudioTrace() {
     if (audioTraceRing.isEmpty())
         return;

@@ -45,6 +45,7 @@ public:
 private:
     bool outer_;
 };
+bool isOnAudioThread();
 
 // Writes out what the audio threads traced. Called by every instance's 50 ms tick.
 void flushAudioTrace();

@@ -63,7 +63,6 @@ void AM_VST_base::resume() {
     callHost(Vst2::WantMidi, 0, 1);
     AM_STD::trace("AM_VST_base::resume ()");
     engine_.resetForHost();
-    engine_.settle();
     levelMayHaveChanged_ = true;
     AM_STD::trace("done AM_VST_base::resume ()");
 }

@@ -167,7 +167,6 @@ tresult PLUGIN_API AM_VST3_Processor::setActive(TBool state) {
         return kResultOk;
     const tresult result = serve([](AM_VST3_Instance& instance) {
         instance.engine.resetForHost();
-        instance.engine.settle();
         return kResultOk;
     });
     // Some hosts list the parameters only between connecting and this.

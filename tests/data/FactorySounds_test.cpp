@@ -7,8 +7,10 @@
 #include "support/EditionPlayer.h"
 #include "support/Measure.h"
 
+#include <functional>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <numbers>
 #include <regex>
 #include <set>
 
@@ -63,6 +65,48 @@ double findDifference(std::vector<float> first, const std::vector<float>& second
     const double level = Measure::rms(first);
     std::ranges::transform(first, second, first.begin(), std::minus());
     return Measure::toDecibels(Measure::rms(first) / level);
+}
+
+// Below 40 Hz, in decibels below the peak: there a filter thumps that still looks for its level.
+double findThump(std::span<const float> sound) {
+    const double share = 1.0 - std::exp(-2.0 * std::numbers::pi * 40.0 / sampleRate);
+    double first = 0.0, second = 0.0, highest = 0.0;
+    for (const float sample : sound) {
+        first += share * (sample - first);
+        second += share * (first - second);
+        highest = std::max(highest, std::abs(second));
+    }
+    return Measure::toDecibels(highest / Measure::peak(sound));
+}
+
+// A song's first beat sounds as it does when the song goes on, live and in an export.
+TEST_P(FactorySounds, BeginWithoutAThump) {
+    constexpr double chance = 10.0;  // the oscillators run freely
+    constexpr double inaudible = -17.0;
+    for (const std::string& name : listSounds(folder)) {
+        SCOPED_TRACE(name);
+        EditionPlayer player(GetParam().edition, sampleRate);
+        ASSERT_TRUE(player.engine.loadPreset(folder / (name + ".qpf")));
+        const auto play = [&](double pause, const std::function<void()>& begin) {
+            player.engine.resetForHost();
+            player.render(pause);
+            begin();
+            player.outputs[0].clear();
+            player.play({{0.0, 0.3, 45}});
+            player.render(0.3);
+            return findThump(player.outputs[0]);
+        };
+        const double limit = std::max(play(0.4, [] {}) + chance, inaudible);
+        EXPECT_LT(play(1.5, [&] { player.engine.startSong(); }), limit) << "Play";
+        EXPECT_LT(play(0.0, [] {}), limit) << "activated";
+        EXPECT_LT(play(0.4,
+                       [&] {
+                           player.addEvent(0.0, AMET_AllNotesOff, AM_MidiEvent::allSoundOff, 0.0f);
+                           player.render(0.003);
+                       }),
+                  limit)
+            << "All Sound Off";
+    }
 }
 
 TEST_P(FactorySounds, AreInTuneEquallyLoudAndSilentBeforeTheFirstKey) {

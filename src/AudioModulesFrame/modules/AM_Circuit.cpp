@@ -153,6 +153,8 @@ void AM_CircuitObject::reinitialize(globalData& globals) {
     records_.clear();
     for (Child& child : children_)
         createRecords(child, globals);
+    for (Switch& each : switches_)
+        each.settings.follow(*each.child->module);
 
     order_.clear();
     for (const circuitModule& record : records_) {

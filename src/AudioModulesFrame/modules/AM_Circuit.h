@@ -3,6 +3,7 @@
 
 #include "AudioModulesFrame/basics/AM_TripleBuffer.h"
 #include "AudioModulesFrame/modules/AM_AudioObject.h"
+#include "AudioModulesFrame/modules/AM_SettingsFade.h"
 
 #include <atomic>
 #include <bit>
@@ -159,6 +160,7 @@ private:
     struct Switch {
         Child* child;
         ParamInfo descriptor;
+        AM_SettingsFade settings = {};
     };
     struct RunEntry {
         uint32_t record;
@@ -180,6 +182,9 @@ private:
                                globalData& globals);
 
     void createRecords(Child& child, globalData& globals);
+    std::span<circuitModule> getRecordsOf(const Child& child) {
+        return std::span(records_).subspan(child.firstRecord, child.numRecords);
+    }
     void switchChild(Child& child, bool on);
     bool isInOrder(const Child& child) const;
     void publishOrder();

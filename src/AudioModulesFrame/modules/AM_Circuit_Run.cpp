@@ -72,6 +72,9 @@ void AM_CircuitObject::beginSpan(uint32_t count, globalData& globals) {
         takeOverOrder();
     if (switchesChanged_.exchange(false, std::memory_order_acquire) || hasPaused)
         takeOverSwitches(!hasPaused);
+    for (Switch& each : switches_)
+        each.settings.begin(getRecordsOf(*each.child), count * AM_SIZE_SUBBLOCK,
+                            globals.sampleRate);
 }
 
 void AM_CircuitObject::takeOverOrder() {
@@ -110,6 +113,8 @@ void AM_CircuitObject::switchRecord(circuitModule& record, bool on, bool withFad
 }
 
 void AM_CircuitObject::endSpan(uint32_t count) {
+    for (const Switch& each : switches_)
+        each.settings.end(getRecordsOf(*each.child));
     bool hasStopped = false;
     for (circuitModule& record : records_) {
         if (!record.isFading())
@@ -130,6 +135,8 @@ void AM_CircuitObject::endSpan(uint32_t count) {
 void AM_CircuitObject::reset() {
     switchesChanged_ = false;
     takeOverSwitches(false);
+    for (Switch& each : switches_)
+        each.settings.reset();
 }
 
 void AM_CircuitObject::runModule(uint32_t first, uint32_t count, circuitModule& record,

@@ -35,6 +35,14 @@ public:
     uint32_t getParameterMemorySize() const override;
     void getModSourceName(uint32_t index, ModSourceName& out) override;
 
+    // Before engage: the module that has to hear the sound for a while to find its level.
+    void setSettlingModule(const AM_AudioObject* module) { settlingModule_ = module; }
+    // After a reset: lets it find that level unheard, and leaves all others as they were. What
+    // follows the player or the song doesn't run. Takes milliseconds.
+    void settle(globalData& globals, uint32_t sound);
+    // Whether nothing has run since then, and the number of the sound is still the same.
+    bool isSettled(const globalData& globals, uint32_t sound) const;
+
     ProcessFunction getProcessFunction(globalData& globals) override;
     void prepareRunList(globalData& globals) override;
 
@@ -55,7 +63,18 @@ private:
     void setControllerTarget(Controller controller, float target);
     void moveLane(Controller controller, uint32_t first, uint32_t count, globalData& globals);
 
+    void runUnheard(globalData& globals);
+    template <typename Function>
+    void forEachOtherState(const globalData& globals, Function function) const;
+
     ControllerLane lanes_[numControllers];
+    const AM_AudioObject* settlingModule_ = nullptr;
+    std::vector<std::byte> statesBefore_;
+    struct {
+        float sampleRate = 0.0f;
+        uint32_t sound = 0;
+        uint64_t subBlockCounter = 0;
+    } settled_;
     std::unique_ptr<AM_PolyModulationSlots> paraMods_;
     AM_ParameterProcessor* firstProcessor_ = nullptr;
     bool overridesOutput_ = false;

@@ -75,6 +75,7 @@ private:
         AM_AudioObject* object = nullptr;
         uint32_t cellFlags = 0;  // what its cell says of its inputs and outputs
         std::vector<float*> meters = {};
+        AM_SettingsFade settings = {};
     };
 
     static void runGrid(uint32_t first, uint32_t count, circuitModule& record, globalData& globals);

@@ -32,8 +32,8 @@ private:
     }
 };
 
-// What an effect that remembers its input should take of it. While the effect is being switched on,
-// that grows from nothing to all: echoes would repeat a sudden start as a click.
+// What an effect that remembers its input should take of it. While the effect comes in, that grows
+// from nothing to all: echoes would repeat a sudden start as a click.
 class InputShare {
 public:
     explicit InputShare(const circuitModule& record)
@@ -42,7 +42,7 @@ public:
     // The fade ends within a span, but the ramp doesn't.
     AM_math::Float4 next4() {
         constexpr AM_math::Float4 all = {1, 1, 1, 1};
-        return AM_math::min(ramp_.next4(), all);
+        return AM_math::max(AM_math::Float4{}, AM_math::min(ramp_.next4(), all));
     }
 
 private:

@@ -14,6 +14,7 @@ public:
     void setChannels(int32_t input, int32_t output);
     void setAmountLane(int32_t lane) { amountLane_ = lane; }
 
+    void receiveMessage(AM_Object* sender, AM_Message message) override;
     uint32_t getStateMemorySize() const override;
     void initialize() override;
     void reset() override;
@@ -25,7 +26,7 @@ public:
 private:
     struct State;
 
-    const NameSeededRandom firstSteps_;  // every reset starts them again
+    const NameSeededRandom firstSteps_;  // every reset and every song starts them again
     int32_t inputChannel_ = -1;
     int32_t outputChannel_ = -1;
     int32_t amountLane_ = 0;

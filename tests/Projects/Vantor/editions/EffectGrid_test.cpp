@@ -100,6 +100,32 @@ TEST_F(EffectGrid, NobodyHearsAnEffectBeingSwitched) {
     }
 }
 
+// As a preset of the effect does it: a switch jumps while a knob glides.
+TEST_F(EffectGrid, NobodyHearsAnEffectBeingSetAnew) {
+    struct Change {
+        const char* effect;
+        const char* choice;
+        float choices[2];
+        const char* knob;
+        float places[2];
+    };
+    for (const Change& change : {Change{"Zura", "Ripples", {0, 1}, "Folds", {20, 10}},
+                                 {"Vadazod", "Mode", {0, 3}, "Time", {2, 4}},
+                                 {"VorA", "Mode", {0, 1}, "MidF", {50, 60}}}) {
+        arrange({change.effect});
+        play(0.5);
+        double changing = 0.0;
+        double steady = 0.0;
+        for (const int setting : {0, 1, 0}) {
+            instance.set(change.effect, change.choice, change.choices[setting]);
+            instance.set(change.effect, change.knob, change.places[setting]);
+            changing = std::max(changing, play(0.5));
+            steady = std::max(steady, play(1.0));
+        }
+        EXPECT_LT(changing, 5.0 * steady) << change.effect;  // a click is a hundred times as rough
+    }
+}
+
 TEST_F(EffectGrid, NobodyHearsEffectsBeingMoved) {
     arrange({});
     play(0.3);

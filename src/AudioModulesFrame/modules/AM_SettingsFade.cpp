@@ -1,0 +1,81 @@
+#include "AudioModulesFrame/modules/AM_SettingsFade.h"
+
+#include "AudioModulesFrame/modules/AM_Circuit.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+void AM_SettingsFade::follow(AM_AudioObject& module) {
+    block_ = {module.getParameterMemory(), module.getParameterMemorySize() / sizeof(float)};
+    heard_.assign(block_.begin(), block_.end());
+    switches_.clear();
+    for (uint32_t i = 0; i < module.getNumParameters(); ++i) {
+        const ParamInfo* const info = module.getParameterInfo(i);
+        const auto* const word = static_cast<float*>(module.getParameterPointer(i));
+        const bool isInBlock = word >= block_.data() && word < block_.data() + block_.size();
+        if (info && info->isStoredAsInteger() && isInBlock &&
+            info->hasFlag(ParamFlag::automatable | ParamFlag::presetOnly))
+            switches_.push_back(static_cast<uint32_t>(word - block_.data()));
+    }
+}
+
+void AM_SettingsFade::reset() {
+    hasPlayed_ = false;
+    dryLevel_ = 0.0f;
+}
+
+void AM_SettingsFade::begin(std::span<circuitModule> records, uint32_t numSamples,
+                            float sampleRate) {
+    constexpr float fadeTime = 0.02f;  // seconds
+    const float seconds = static_cast<float>(numSamples) / sampleRate;
+    const circuitModule& first = records.front();
+    if (first.isFading())
+        dryLevel_ = 0.0f;
+    const bool isHeard =
+        std::exchange(hasPlayed_, true) && dryLevel_ < 1.0f && first.dryLevel < 1.0f;
+    const bool playsOn = isHeard && isOutdated();
+    const bool staysAway = playsOn || (dryLevel_ == 1.0f && !hasArrived(seconds));
+    if (!playsOn)
+        std::ranges::copy(block_, heard_.begin());
+
+    isFading_ = (staysAway || dryLevel_ > 0.0f) && !first.isFading();
+    const float step = staysAway ? 1.0f : -1.0f;
+    for (circuitModule& record : records) {
+        if (playsOn)
+            record.parameters = heard_.data();
+        if (isFading_) {
+            record.dryLevel = dryLevel_;
+            record.dryStep = step / (fadeTime * sampleRate);
+        }
+    }
+    if (isFading_)
+        dryLevel_ = std::clamp(dryLevel_ + step * seconds / fadeTime, 0.0f, 1.0f);
+    if (dryLevel_ < 1.0f)
+        dryTime_ = calmTime_ = 0.0f;
+}
+
+// Whether the knobs have glided to their places, and the effect has got used to them. Automation
+// may move them for ever.
+bool AM_SettingsFade::hasArrived(float seconds) {
+    constexpr float longestGlide = 0.1f;
+    constexpr float settlingTime = 0.02f;
+    const bool moves = !std::ranges::equal(heard_, block_);
+    dryTime_ += seconds;
+    calmTime_ = moves && dryTime_ < longestGlide ? 0.0f : calmTime_ + seconds;
+    return calmTime_ > settlingTime;
+}
+
+void AM_SettingsFade::end(std::span<circuitModule> records) const {
+    for (circuitModule& record : records) {
+        record.parameters = block_.data();
+        if (isFading_)
+            record.dryLevel = record.dryStep = 0.0f;
+    }
+}
+
+bool AM_SettingsFade::isOutdated() const {
+    return std::ranges::any_of(switches_, [this](uint32_t place) {
+        return std::memcmp(&heard_[place], &block_[place], sizeof(float)) != 0;
+    });
+}
