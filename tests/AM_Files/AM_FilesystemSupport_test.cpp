@@ -47,7 +47,7 @@ TEST_F(FilesystemSupport, CopiesAndMovesTrees) {
 TEST_F(FilesystemSupport, MovesBetweenVolumes) {
     const fs::path other = "/dev/shm/filesystem-support-test";
     std::error_code error;
-    if (!fs::is_directory("/dev/shm", error) ||
+    if (!fs::is_directory("/dev/shm", error) || !AM_Platform::canWrite("/dev/shm") ||
         AM_FilesystemSupport::pathsOnSameVolume(root_, "/dev/shm").value_or(true))
         GTEST_SKIP() << "no second volume";
     fs::remove_all(other);

@@ -13,7 +13,7 @@ public:
     virtual ~Progress() = default;
 
     virtual void report(std::string text) = 0;
-    // Of the current item, from 0 to 100.
+    // Of the current item, from 0 to 100; below 0 there is none to tell.
     virtual void setProgress(float percent) = 0;
     virtual void markDone() = 0;
     // Asks the task to end early.

@@ -70,6 +70,11 @@ void throwForResultCode(int resultCode) {
     throw sqlite_exception(sqlite3_errstr(resultCode));
 }
 
+bool isDamage(const std::exception& error) {
+    return dynamic_cast<const exceptions::corrupt*>(&error) ||
+           dynamic_cast<const exceptions::notadb*>(&error);
+}
+
 using PreparedStatement =
     std::unique_ptr<sqlite3_stmt,
                     decltype([](sqlite3_stmt* statement) { sqlite3_finalize(statement); })>;
@@ -119,15 +124,16 @@ struct Connection::Shared {
     int openTransactions = 0;
     IdleStatements idleStatements;
 
-    bool isReplaced() const {
-        const auto present = AM_Platform::identityOf(file);
-        return identity && present && present != identity;
+    FileState fileState() const {
+        const auto found = AM_Platform::identityOf(file);
+        if (!identity || found == identity)
+            return FileState::present;
+        return found ? FileState::replaced : FileState::missing;
     }
-    bool isMissing() const { return identity && !AM_Platform::identityOf(file); }
 
     ~Shared() {
         // The last one to close deletes the log by its name, and would take that of the new file.
-        if (isReplaced())
+        if (fileState() == FileState::replaced)
             sqlite3_db_config(handle, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
         sqlite3_close_v2(handle);
     }
@@ -185,12 +191,8 @@ bool Connection::isReadOnly() const {
     return sqlite3_db_readonly(handle(), "main") == 1;
 }
 
-bool Connection::isReplaced() const {
-    return shared_->isReplaced();
-}
-
-bool Connection::isMissing() const {
-    return shared_->isMissing();
+FileState Connection::fileState() const {
+    return shared_->fileState();
 }
 
 std::string Connection::serialize() const {
@@ -222,6 +224,10 @@ void Statement::reset() {
 
 void Statement::bind(int index, std::int64_t value) {
     check(sqlite3_bind_int64(statement_.get(), index, value));
+}
+
+void Statement::bindReal(int index, double value) {
+    check(sqlite3_bind_double(statement_.get(), index, value));
 }
 
 void Statement::bind(int index, std::string_view value) {

@@ -1,6 +1,7 @@
 // SQLite behind owning types: connections, statements, transactions, and failures as exceptions.
 #pragma once
 
+#include <concepts>
 #include <cstdint>
 #include <filesystem>
 #include <memory>
@@ -57,8 +58,18 @@ using notadb = withCode<26>;
 
 [[noreturn]] void throwForResultCode(int resultCode);
 
+// Whether it tells of a damaged file, or of one that never was a database.
+bool isDamage(const std::exception& error);
+
 // The file name of a database that lives in memory only.
 inline constexpr std::string_view inMemory = ":memory:";
+
+// What lies at a connection's path by now. But for the first case, all that it writes is lost.
+enum class FileState {
+    present,
+    missing,   // as while its disk is away
+    replaced,  // by another file, as when the disk has come back
+};
 
 // Copies share one serialized connection, which any thread may use; it closes with its last holder.
 // Every failure is traced with SQLite's own explanation, then thrown.
@@ -69,10 +80,7 @@ public:
     // How many rows the last statement inserted, changed or deleted. Within a transaction only.
     int changedRows() const;
     bool isReadOnly() const;
-    // Whether its path leads to another file by now, as when the disk was away and came back.
-    bool isReplaced() const;
-    // Whether there is no file by now, as while the disk is away.
-    bool isMissing() const;
+    FileState fileState() const;
     // The whole database as the bytes of a file.
     std::string serialize() const;
 
@@ -119,6 +127,7 @@ public:
 
     // Parameters count from 1; nothing stands for NULL.
     void bind(int index, std::int64_t value);
+    void bind(int index, std::floating_point auto value) { bindReal(index, value); }
     void bind(int index, std::string_view value);
     void bind(int index, const std::string& value) { bind(index, std::string_view(value)); }
     template <typename Enum>
@@ -147,6 +156,7 @@ private:
     };
 
     void reset();
+    void bindReal(int index, double value);
     void bindNull(int index);
     void check(int resultCode) const { statement_.get_deleter().connection.check(resultCode); }
 

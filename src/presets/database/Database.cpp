@@ -52,7 +52,7 @@ Database::~Database() {
 // With a connection of its own, a scan never holds up a reader nor shows it half of its rows. But
 // opening a file that is away, or just being copied back, would spoil the copy.
 AM_Sqlite::Connection Database::connect() const {
-    const bool isThere = !isInMemory() && !isMissing() && !isReplaced();
+    const bool isThere = !isInMemory() && fileState() == AM_Sqlite::FileState::present;
     return isThere ? openPresetDatabase(file_, Opening::another) : connection_;
 }
 

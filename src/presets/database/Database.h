@@ -61,9 +61,8 @@ public:
     ~Database() override;
 
     const Path& file() const { return file_; }
-    // In both cases all that is written here is lost, and a new object has to serve.
-    bool isReplaced() const { return connection_.isReplaced(); }
-    bool isMissing() const { return connection_.isMissing(); }
+    // Unless it is present, a new object has to serve.
+    AM_Sqlite::FileState fileState() const { return connection_.fileState(); }
 
     // Before initialize. A name that is registered already keeps its folder.
     void addRootFolder(const DbPath& name, const Path& folder);

@@ -121,8 +121,13 @@ bool Database::updatePresetFromFile(PresetID preset, const Path& file) {
 void Database::rereadIfChanged(PresetID preset) {
     const std::optional<PresetListItem::Data> item = getPresetListItem(preset);
     const auto file = item ? scanPresetFile(item->getPath(), item->folderDBPath) : std::nullopt;
-    if (file && queryCountBound("SELECT COUNT(*) FROM main.presets WHERE presetID=? AND last=?;",
-                                {std::to_string(preset), std::to_string(file->last)}) == 0)
+    const auto isAsRead = [&] {
+        return AM_Sqlite::Statement(connection_,
+                                    "SELECT 1 FROM main.presets WHERE presetID=? AND last=?;")
+            .with(preset, file->last)
+            .step();
+    };
+    if (file && !attempt(isAsRead))
         addPresetFile(file->file, preset);
 }
 

@@ -83,7 +83,7 @@ void Database::requestRescanOf(std::string_view edition) const {
 }
 
 bool Database::startRescan(ScanOptions options) {
-    return state_ == DatabaseState::ready && !isReplaced() &&
+    return state_ == DatabaseState::ready && fileState() != AM_Sqlite::FileState::replaced &&
            startScan(ScanState::rescan, DatabaseState::rescanning, options);
 }
 

@@ -18,14 +18,14 @@ bool Database::timerCallback() {
     if (const auto now = std::chrono::steady_clock::now(); !scanning_ && now >= nextPoll_) {
         nextPoll_ = now + pollInterval;
         // Its lock would be made in the folder that has come in its place.
-        if (!isMissing() && !isReplaced())
+        if (fileState() == AM_Sqlite::FileState::present)
             followOtherScans();
     }
     if (state_ == DatabaseState::ready) {
         if (scanThread_.joinable())
             scanThread_.join();
-        if (rescanRequested_ && !isReplaced() && !areScansHeldBack() && !isHeldByAnother() &&
-            holdScansBack()) {
+        if (rescanRequested_ && fileState() != AM_Sqlite::FileState::replaced &&
+            !areScansHeldBack() && !isHeldByAnother() && holdScansBack()) {
             allowScans();
             rescanRequested_ = false;
             rescanChangedFolders();

@@ -25,8 +25,9 @@ std::optional<PresetRecord> scanPresetFile(const std::filesystem::path& file,
     record.file = file;
     record.dbPath = folder;
     if (const auto written = last_write_time(file, error); !error)
-        record.last =
-            std::chrono::system_clock::to_time_t(std::chrono::file_clock::to_sys(written));
+        record.last = std::chrono::duration<double>(
+                          std::chrono::file_clock::to_sys(written).time_since_epoch())
+                          .count();
     return record;
 }
 

@@ -12,7 +12,8 @@ struct PresetRecord {
     PresetFileKind format = PresetFileKind::none;
     std::filesystem::path file;
     DbPath dbPath;          // of its folder
-    std::int64_t last = 0;  // when the file was written, in seconds since 1970
+    // When the file was written, in seconds since 1970. Older versions store whole ones.
+    double last = 0.0;
     // Empty until a PresetReader has read the file
     std::string author;
     std::string desc;

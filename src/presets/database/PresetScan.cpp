@@ -57,7 +57,7 @@ bool PresetScan::parsePresets(std::atomic<float>& progress) {
             reader.parse(record);
             profile_.fileRead(record.file, start, loaded);
         } else {
-            record.last = 0;  // so that nobody takes its empty texts for the file's
+            record.last = 0.0;  // so that nobody takes its empty texts for the file's
         }
         progress = static_cast<float>(++done) / static_cast<float>(walk_.records.size());
     }

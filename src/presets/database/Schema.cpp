@@ -69,10 +69,6 @@ SchemaFound examineSchema(const AM_Sqlite::Connection& connection) {
                                                                    : SchemaFound::outdated;
 }
 
-void createLastingTables(const AM_Sqlite::Connection& connection) {
-    connection.execute(fmt::format(lastingTables, searchListColumns));
-}
-
 SchemaFound rebuildSchema(const AM_Sqlite::Connection& connection,
                           const std::filesystem::path& file) {
     AM_Sqlite::Transaction transaction(connection);
@@ -114,6 +110,10 @@ void countStartUp(const AM_Sqlite::Connection& connection) {
 }
 
 }  // namespace
+
+void createLastingTables(const AM_Sqlite::Connection& connection) {
+    connection.execute(fmt::format(lastingTables, searchListColumns));
+}
 
 SchemaFound setUpSchema(const AM_Sqlite::Connection& connection,
                         const std::filesystem::path& file) {

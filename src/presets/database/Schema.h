@@ -14,4 +14,7 @@ enum class SchemaFound {
 // Creates what is missing. Several processes may do so at once.
 SchemaFound setUpSchema(const AM_Sqlite::Connection& connection, const std::filesystem::path& file);
 
+// Those that no scan can fill.
+void createLastingTables(const AM_Sqlite::Connection& connection);
+
 }  // namespace AM_Presets

@@ -3,8 +3,10 @@
 
 #include "AM_Files/AM_FileArchive.h"
 #include "AM_Files/AM_FilesystemSupport.h"
+#include "presets/basics/PresetQueries.h"
 #include "presets/database/FolderWalk.h"
 #include "presets/folders/PresetDrop.h"
+#include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/LibraryFiles.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetFiles.h"
@@ -50,10 +52,10 @@ bool isLeftOutOfArchives(const std::filesystem::path& entry) {
            });
 }
 
-std::uint32_t countPresetsBelow(PresetFolder& folder) {
+std::uint32_t countShownBelow(PresetFolder& folder) {
     std::uint32_t count = folder.countPresets();
     for (const auto& child : folder.getSubFolders())
-        count += countPresetsBelow(*child);
+        count += countShownBelow(*child);
     return count;
 }
 
@@ -106,13 +108,18 @@ void PresetFileFolder::remove() {
     const PresetPrompts& prompts = list.prompts();
     const DbPath place = getDBPath();
     const bool isFactory = place.isWithin(DbPath(AM_Presets::localRootName));
-    const std::uint32_t numPresets = countPresetsBelow(*this);
+    const std::uint32_t numShown = countShownBelow(*this);
+    const auto* database = list.library().getDatabase(LibraryDatabase::Access::any);
+    const std::uint32_t numPresets =
+        database ? database->queryCount(AM_Presets::buildFolderPresetsCountQuery("", true, place))
+                 : numShown;
     const std::string title =
         numPresets > 1
             ? prompts.text("Move '{folderName}' and its {count} presets to the trash?",
                            {{"folderName", getLabel()}, {"count", std::to_string(numPresets)}})
             : prompts.text("Move '{folderName}' to the trash?", {{"folderName", getLabel()}});
-    if ((isFactory || numPresets > 1) && !prompts.confirmTrashing(title, isFactory))
+    const bool hidesJunk = numPresets > numShown;
+    if ((isFactory || hidesJunk || numPresets > 1) && !prompts.confirmTrashing(title, isFactory))
         return;
     // The tree may have been rebuilt meanwhile, without this folder.
     if (PresetFileFolder* folder = list.tree().findFileFolder(place))

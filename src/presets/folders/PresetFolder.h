@@ -49,6 +49,8 @@ public:
 
     // Names and look
 
+    // Of a new name, in bytes and with its end: the longest that a disk takes.
+    static constexpr std::size_t longestNameSize = 256;
     // The last element of the tree path.
     const std::string& getNameRef() const { return name_; }
     // What people call it.

@@ -17,10 +17,10 @@ using AM_Presets::MetaField;
 constexpr PresetMetaBranch metaBranches[] = {
     {MetaField::author, "Author", "author", AM_Presets::noAuthorName, "BrowserIcon-AuthorFolder",
      &AM_Presets::Preferences::hideAuthorFolder, "Remove Author from Presets",
-     "AM_PresetFolder.newAuthor", 256},
+     "AM_PresetFolder.newAuthor"},
     {MetaField::bank, "Bank", "bank", AM_Presets::noBankName, "BrowserIcon-BankFolder",
      &AM_Presets::Preferences::hideBankFolder, "Remove Presets from Bank",
-     "AM_PresetFolder.newBank", 64},
+     "AM_PresetFolder.newBank"},
 };
 
 bool isValidMetaValueName(std::string_view name, const PresetPrompts& prompts) {
@@ -105,7 +105,7 @@ PresetFolder::Paths PresetMetaParentFolder::performDrop(AM_DragDrop::Session& se
     list_.getViewMan().prompts().showDialog(
         branch_.dialogName,
         {AM_Dialog::makeTextProperty("Name", suggestion),
-         AM_Dialog::makeSizeProperty("Name", branch_.nameSize)},
+         AM_Dialog::makeSizeProperty("Name", longestNameSize)},
         [list = &list_, life = list_.lifetime(), field = branch_.field,
          presets](const AM_Dialog::Result& result) {
             const std::string name = result.text("Name");

@@ -14,7 +14,6 @@ struct PresetMetaBranch {
     const PreferenceDescriptor* hiddenBy;
     const char* removeText;
     const char* dialogName;
-    std::size_t nameSize;  // of the dialog's field
 
     // Null for the other fields.
     static const PresetMetaBranch* find(AM_Presets::MetaField field);

@@ -8,6 +8,7 @@
 #include "AM_View/manager/AM_ViewMan.h"
 #include "AM_View/manager/AM_ViewPaths.h"
 #include "Platform/AM_Platform.h"
+#include "presets/database/DamagedDatabase.h"
 #include "presets/folders/PresetFavouriteFolders.h"
 #include "presets/folders/PresetMetaFolders.h"
 #include "presets/folders/PresetSearchFolders.h"
@@ -129,6 +130,26 @@ void renameLegacyDatabase(const std::filesystem::path& file) {
         PresetFiles::moveItem(legacy, file);
 }
 
+std::shared_ptr<AM_Presets::Database> openDatabase(const ModulePresetList& list,
+                                                   const std::filesystem::path& file) {
+    const bool mayBeCopied = PresetFiles::hasJustChanged(file);
+    try {
+        return std::make_shared<AM_Presets::Database>(file);
+    } catch (const AM_Sqlite::sqlite_exception& error) {
+        if (!AM_Sqlite::isDamage(error) || mayBeCopied)
+            throw;
+    }
+    if (const auto damaged = AM_Presets::replaceDamagedDatabase(file))
+        list.prompts().tellError(
+            "Preset Database damaged",
+            list.prompts().text("All presets are being read anew. Favourites and searches that "
+                                "could still be read are kept. The damaged file is '{path}'.",
+                                {{"path", damaged->native()}}));
+    auto database = std::make_shared<AM_Presets::Database>(file);
+    database->requestRescan();  // another program may still own the damaged one
+    return database;
+}
+
 // The user may have no other disk, so that one isn't mentioned again.
 void tellOpeningFailed(const ModulePresetList& list, const std::filesystem::path& file,
                        const std::exception& error) {
@@ -226,9 +247,9 @@ std::shared_ptr<AM_Presets::Database> AM_PresetManager::getOrCreateDatabase(
     const auto isInMemory = [&] { return database && database->file() == AM_Sqlite::inMemory; };
     try {
         // The disk may have become writable since.
-        if (!database || isInMemory() || database->isReplaced() || database->isMissing()) {
+        if (!database || isInMemory() || database->fileState() != AM_Sqlite::FileState::present) {
             renameLegacyDatabase(file);
-            database = std::make_shared<AM_Presets::Database>(file);
+            database = openDatabase(list, file);
         }
         startDatabase(*database, list, scripts);
     } catch (const std::exception& error) {

@@ -10,37 +10,47 @@
 #include "presets/lists/PresetTransfers.h"
 #include "presets/lists/PresetTree.h"
 #include "presets/lists/ShownPresets.h"
+#include "presets/lists/ShownWork.h"
 
 #include <thread>
 
 namespace {
 
+using AM_Sqlite::FileState;
 using Clock = std::chrono::steady_clock;
-
-constexpr std::chrono::seconds patience{5};
 
 }  // namespace
 
 // A scan would take what is still to be copied for deleted, and forget its marks.
 bool LibraryDatabase::isBeingCopied() const {
-    constexpr std::chrono::seconds pause{2};
-    const auto isInWork = [&](const Path& folder) {
-        std::error_code error;
-        const auto lastChange = last_write_time(folder, error);
-        const auto now = std::filesystem::file_time_type::clock::now();
-        return error || (lastChange <= now && lastChange > now - pause);
-    };
     const auto& roots = list_.tree().getRoot().getSubFolders();
-    return isInWork(database_->file().parent_path()) ||
+    return PresetFiles::hasJustChanged(database_->file().parent_path()) ||
            std::ranges::any_of(roots, [&](const auto& root) {
                const PresetFileFolder* files = root->asFileFolder();
-               return files && isInWork(files->getPath());
+               return files && PresetFiles::hasJustChanged(files->getPath());
            });
 }
 
 // Without its file alone, the database serves until the editor is opened again.
 bool LibraryDatabase::isAway() const {
-    return database_ && database_->isMissing() && !list_.tree().hasDataFolder();
+    return database_ && database_->fileState() == FileState::missing &&
+           !list_.tree().hasDataFolder();
+}
+
+LibraryState LibraryDatabase::state() const {
+    using enum AM_Presets::ScanState;
+    if (!database_)
+        return LibraryState::free;
+    if (database_->fileState() == FileState::replaced)
+        return LibraryState::replaced;
+    if (isAway())
+        return LibraryState::away;
+    // The published state follows another program's scan at the next look only.
+    const AM_Presets::ScanState scan = database_->getScanState();
+    if (!canWrite() || scan == full || scan == rescan)
+        return LibraryState::scanned;
+    return FilesInWork::count > 0 || database_->isHeldByAnother() ? LibraryState::written
+                                                                  : LibraryState::free;
 }
 
 bool LibraryDatabase::tellIfAway() const {
@@ -51,9 +61,10 @@ bool LibraryDatabase::tellIfAway() const {
 }
 
 void LibraryDatabase::checkSharedDatabase() {
-    if (!database_ || database_->isMissing() || (database_->isReplaced() && isBeingCopied()))
+    const FileState file = database_ ? database_->fileState() : FileState::missing;
+    if (file == FileState::missing || (file == FileState::replaced && isBeingCopied()))
         return;
-    if (database_->isReplaced())
+    if (file == FileState::replaced)
         getPresetManager().reopenDatabase(list_);
     if (database_->checkSharedDatabase(scanOptions()))
         list_.notices().notifyChanged();
@@ -66,7 +77,7 @@ void LibraryDatabase::followDisk() {
         return;
     nextLookAtDisk_ = Clock::now() + pause;
     const bool wasMissing = isMissing_;
-    isMissing_ = wasMissing ? database_->isMissing() || database_->isReplaced() : isAway();
+    isMissing_ = wasMissing ? database_->fileState() != FileState::present : isAway();
     if (isMissing_ == wasMissing)
         return;
     if (wasMissing)
@@ -110,46 +121,70 @@ AM_Presets::Database* LibraryDatabase::getDatabase(Access access) const {
     return isAllowed ? database_.get() : nullptr;
 }
 
-LibraryDatabase::MovesInWork::MovesInWork(const LibraryDatabase& library)
-    : database_(library.database_) {
-    const auto end = Clock::now() + patience;
-    // Another process may be moving presets for longer than that.
-    const auto mayBegin = [&] {
-        holdsScansBack_ = holdsScansBack_ || database_->holdScansBack();
-        return holdsScansBack_ || (database_->canWrite() && Clock::now() > end);
-    };
-    if (!database_ || mayBegin() || library.viewMan_.prompts().getModal().waitUntil(mayBegin))
-        return;
-    database_->postponeScan();
-    mayBegin();
+std::string LibraryDatabase::describeWait(LibraryState state) const {
+    if (state == LibraryState::written)
+        return prompts_.text("Waiting for other changes...");
+    const bool isOwn = !canWrite() && database_->state() != AM_Presets::DatabaseState::waiting;
+    return prompts_.text(isOwn ? "scan" : "wait");
 }
 
+// What a change of the free library begins with may be refused by another program, and is tried
+// until it succeeds.
+bool LibraryDatabase::awaitState(LibraryState wanted, std::chrono::seconds patience,
+                                 const std::function<bool()>& begin) const {
+    constexpr std::chrono::milliseconds moment{300};  // shorter waits would only flicker
+    AM_Modal& modal = viewMan_.prompts().getModal();
+    LibraryState found = LibraryState::free;
+    const auto isDecided = [&] {
+        found = state();
+        if (found <= wanted && begin && !begin())
+            found = LibraryState::written;
+        return found <= wanted || found >= LibraryState::replaced;
+    };
+    const auto waitFor = [&](Clock::duration time) {
+        bool isOver = false;
+        modal.waitUntil([&, end = Clock::now() + time] {
+            isOver = isDecided();
+            return isOver || Clock::now() > end;
+        });
+        return isOver;
+    };
+    bool isOver = isDecided() || waitFor(moment);
+    if (!isOver && modal.canWait()) {
+        constexpr float noPercentage = -1.0f;
+        const ShownWork shown(viewMan_, describeWait(found), noPercentage);
+        isOver = waitFor(patience);
+    }
+    if (!isOver && !modal.canWait())
+        standStillUntil(isDecided);
+    return found <= wanted;
+}
+
+void LibraryDatabase::standStillUntil(const std::function<bool()>& condition) const {
+    constexpr std::chrono::milliseconds longestStandstill{200};
+    if (!viewMan_.prompts().getModal().isCancelling())
+        standstill_ = {};
+    database_->postponeScan();
+    const auto start = Clock::now() - standstill_;
+    while (!condition() && Clock::now() - start < longestStandstill)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    standstill_ = Clock::now() - start;
+}
+
+LibraryDatabase::MovesInWork::MovesInWork(const LibraryDatabase& library)
+    : mayMove_(library.awaitState(LibraryState::free, longPatience, [&] {
+          if (library.database_ && library.database_->holdScansBack())
+              database_ = library.database_;
+          return database_ == library.database_;
+      })) {}
+
 LibraryDatabase::MovesInWork::~MovesInWork() {
-    if (holdsScansBack_)
+    if (database_)
         database_->allowScans();
 }
 
 AM_Presets::Database* LibraryDatabase::awaitWriting() const {
-    constexpr std::chrono::milliseconds longestStandstill{200};
-    AM_Modal& modal = viewMan_.prompts().getModal();
-    if (!modal.isCancelling())
-        standstill_ = {};
-    const Database* const known = getDatabase(Access::write);
-    if (known && (known->isReplaced() || isAway()))
-        return nullptr;  // the change would be lost
-    const auto isFree = [&] {
-        return !known || (FilesInWork::count == 0 && !known->isHeldByAnother());
-    };
-    const auto isFreeOrLate = [&, end = Clock::now() + patience] {
-        return isFree() || Clock::now() > end;
-    };
-    if (!isFree() && !modal.waitUntil(isFreeOrLate)) {
-        const auto start = Clock::now() - standstill_;
-        while (!isFree() && Clock::now() - start < longestStandstill)
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        standstill_ = Clock::now() - start;
-    }
-    return isFree() ? getDatabase(Access::write) : nullptr;
+    return awaitState(LibraryState::free, longPatience) ? database_.get() : nullptr;
 }
 
 AM_Presets::Database* LibraryDatabase::awaitWritingOrTell() const {
@@ -160,34 +195,17 @@ AM_Presets::Database* LibraryDatabase::awaitWritingOrTell() const {
 }
 
 bool LibraryDatabase::awaitScanOrTell() const {
-    const auto isOverOrLate = [this, end = Clock::now() + patience] {
-        return canWrite() || Clock::now() > end;
-    };
-    if (!canWrite())
-        viewMan_.prompts().getModal().waitUntil(isOverOrLate);
-    if (tellIfAway())
-        return false;
-    if (canWrite())
-        return true;
-    // What a closing editor can't tell, the next one does, when the scan may long be over.
-    if (viewMan_.prompts().getModal().isCancelling())
+    const bool isLost = !awaitState(LibraryState::written, patienceForFiles) &&
+                        (isAway() || viewMan_.prompts().getModal().isCancelling());
+    if (isLost)
         prompts_.tellUnchangedDatabase();
-    else
-        prompts_.tellError("Error", prompts_.text("scan"));
-    return false;
+    return !isLost;
 }
 
-bool LibraryDatabase::changeTogether(const std::function<bool()>& changes) const {
-    AM_Modal& modal = viewMan_.prompts().getModal();
-    const auto end = Clock::now() + std::chrono::minutes(1);
-    const auto isScanOver = [&] { return canWrite() || Clock::now() > end; };
-    Database* database = nullptr;
-    do {  // another scan may begin while the files or another program are awaited
-        if (!isScanOver() && !modal.waitUntil(isScanOver))
-            database_->postponeScan();
-        database = awaitWriting();
-    } while (!database && !isScanOver() && modal.canWait());
-    return database && database->changeTogether(changes);
+bool LibraryDatabase::changeTogether(const std::function<bool()>& changes,
+                                     std::chrono::seconds patience) const {
+    return awaitState(LibraryState::free, patience) && database_ &&
+           database_->changeTogether(changes);
 }
 
 void LibraryDatabase::setDatabase(std::shared_ptr<Database> database) {

@@ -6,25 +6,39 @@
 #include <atomic>
 #include <chrono>
 
+// Whether the library may be changed now, or what is in the way. From the best to the worst.
+enum class LibraryState {
+    free,      // also without a database
+    written,   // another thread or program is in the midst of a change
+    scanned,   // by any program; the install of a soundset counts as a scan
+    replaced,  // another database lies in its place, as when the disk has come back
+    away,      // with the data folder
+};
+
 class LibraryDatabase : public PresetListPart {
 public:
     explicit LibraryDatabase(ModulePresetList& list) : PresetListPart(list) {}
 
     // Null if there is no database, or if its state doesn't allow the access.
     Database* getDatabase(Access access) const;
-    // For a change: while another program holds the database, or FilesInWork lives, the calling
-    // handler waits and the host goes on. Null also when that takes too long, which is a moment
-    // where nothing can wait, as in a closing editor.
+    LibraryState state() const;
+
+    // The editor takes no clicks meanwhile. A scan finds the files that were written, so they are
+    // worth less of a wait than what only the database knows.
+    static constexpr std::chrono::seconds patienceForFiles{3}, longPatience{60};
+    // For a change: until the library is free, the calling handler waits, the host goes on, and the
+    // info display says what for. Where nothing can wait, as in a closing editor, this process's
+    // scan waits instead, and the host stands still for a moment. Null when the library has gone,
+    // or isn't free in time.
     Database* awaitWriting() const;
     // The same, and where it is null, the user is told that his change wasn't made.
     Database* awaitWritingOrTell() const;
-    // For what depends on the library: while it is scanned, as when its disk has just come back,
-    // the calling handler waits. False, after telling why, when that takes too long or the disk is
-    // away.
+    // Before files are written, for which only a scan is in the way: false, after telling why, if
+    // the disk is away or the editor closes.
     bool awaitScanOrTell() const;
-    // In one transaction, for which the calling handler also waits while the library is scanned. If
-    // the editor closes, the scan waits instead.
-    bool changeTogether(const std::function<bool()>& changes) const;
+    // The same wait, and then all in one transaction.
+    bool changeTogether(const std::function<bool()>& changes,
+                        std::chrono::seconds patience = longPatience) const;
     // Lives while a thread writes into files what the database says of them. A change in any list
     // of the process would read the old file again, and the database would forget the news.
     struct FilesInWork {
@@ -36,8 +50,8 @@ public:
         static inline std::atomic<int> count = 0;
     };
     // Lives while files have moved and their rows haven't: holds the scans of all processes back,
-    // which would take them for new ones, without their marks. The calling handler first waits for
-    // one that runs.
+    // which would take them for new ones, without their marks. The calling handler first waits as
+    // above; without success it is false, and nothing may be moved.
     class MovesInWork {
     public:
         explicit MovesInWork(const LibraryDatabase& library);
@@ -45,9 +59,11 @@ public:
         MovesInWork(const MovesInWork&) = delete;
         MovesInWork& operator=(const MovesInWork&) = delete;
 
+        explicit operator bool() const { return mayMove_; }
+
     private:
-        const std::shared_ptr<Database> database_;
-        bool holdsScansBack_ = false;
+        std::shared_ptr<Database> database_;  // whose scans are held back
+        const bool mayMove_;
     };
     // For work that may outlive the list.
     std::shared_ptr<Database> shareDatabase() const { return database_; }
@@ -75,6 +91,10 @@ public:
 private:
     bool isBeingCopied() const;
     bool isAway() const;
+    bool awaitState(LibraryState wanted, std::chrono::seconds patience,
+                    const std::function<bool()>& begin = {}) const;
+    void standStillUntil(const std::function<bool()>& condition) const;
+    std::string describeWait(LibraryState state) const;
 
     std::shared_ptr<Database> database_;
     bool treeOutOfDate_ = false;

@@ -1,22 +1,6 @@
 #include "presets/lists/LongWork.h"
 
-#include "AM_View/core/AM_ControlMessages.h"
-#include "AM_View/core/AM_ViewControl.h"
-#include "AM_View/manager/AM_ViewTree.h"
 #include "presets/lists/LibraryDatabase.h"
-
-namespace {
-
-void sendProgress(AM_ViewMan& viewMan, const std::shared_ptr<AM_DisplayInfo::Progress>& progress) {
-    viewMan.tree().getRootControl()->sendMessage(0, AM_Message_InfoProgress{progress});
-}
-
-}  // namespace
-
-LongWork::~LongWork() {
-    if (progress_)
-        sendProgress(list_.getViewMan(), nullptr);
-}
 
 bool LongWork::isPauseDue() const {
     constexpr std::chrono::milliseconds longestTurn{3};
@@ -44,12 +28,9 @@ void LongWork::tellUndone() const {
 }
 
 void LongWork::show(std::size_t done) {
-    if (!progress_) {
-        progress_ = std::make_shared<AM_DisplayInfo::SingleReporterProgress>();
-        progress_->report(list_.prompts().text(name_));
-        sendProgress(list_.getViewMan(), progress_);
-    }
-    progress_->setProgress(100.0f * static_cast<float>(done) / static_cast<float>(numSteps_));
+    if (!shown_)
+        shown_.emplace(list_.getViewMan(), list_.prompts().text(name_));
+    shown_->setProgress(100.0f * static_cast<float>(done) / static_cast<float>(numSteps_));
 }
 
 std::size_t LongWork::changeDatabase(const std::function<bool(std::size_t)>& step) {

@@ -1,12 +1,12 @@
 // A handler's long work: in turns or on a thread, so that host and editor go on.
 #pragma once
 
-#include "AM_View/core/SingleReporterProgress.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/manager/AM_ViewMan.h"
 #include "AM_View/manager/AM_ViewPrompts.h"
 #include "presets/lists/BackgroundJobs.h"
 #include "presets/lists/ModulePresetList.h"
+#include "presets/lists/ShownWork.h"
 
 #include <chrono>
 #include <functional>
@@ -20,7 +20,6 @@ public:
     // The name is a key of the locale.
     LongWork(ModulePresetList& list, std::string_view name, std::size_t numSteps)
         : list_(list), name_(name), numSteps_(numSteps) {}
-    ~LongWork();
     LongWork(const LongWork&) = delete;
     LongWork& operator=(const LongWork&) = delete;
 
@@ -87,5 +86,5 @@ private:
     const std::string_view name_;
     const std::size_t numSteps_;
     Clock::time_point turn_ = Clock::now();
-    std::shared_ptr<AM_DisplayInfo::Progress> progress_;  // once it is shown
+    std::optional<ShownWork> shown_;
 };

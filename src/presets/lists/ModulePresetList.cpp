@@ -239,7 +239,7 @@ void ModulePresetList::checkSharedDatabase() {
 
 bool ModulePresetList::isDatabaseReplaced() const {
     const auto database = library().shareDatabase();
-    return database && database->isReplaced();
+    return database && database->fileState() == AM_Sqlite::FileState::replaced;
 }
 
 bool ModulePresetList::isDatabaseReady() const {

@@ -131,6 +131,14 @@ Path makeFreePath(const Path& taken, std::size_t maximumLength, bool isFolder) {
                                       taken.extension().native());
 }
 
+bool hasJustChanged(const Path& item) {
+    constexpr std::chrono::seconds pause{2};
+    std::error_code error;
+    const auto lastChange = last_write_time(item, error);
+    const auto now = std::filesystem::file_time_type::clock::now();
+    return error || (lastChange <= now && lastChange > now - pause);
+}
+
 std::error_code copyItem(const Path& source, const Path& target, const std::stop_token& stop) {
     using std::filesystem::copy_options;
     if (isPresent(target))

@@ -35,6 +35,9 @@ std::string makeSafeName(std::string_view text);
 // The path with its count raised until nothing has that name.
 Path makeFreePath(const Path& taken, std::size_t maximumLength, bool isFolder);
 
+// Somebody may still be copying it back, as from a backup.
+bool hasJustChanged(const Path& item);
+
 // A file or a tree, to a path that is free. It appears there whole or not at all; after a stop,
 // not.
 std::error_code copyItem(const Path& source, const Path& target, const std::stop_token& stop = {});

@@ -309,28 +309,17 @@ bool PresetSaving::leavesFactoryBank(const DbPath& target) const {
 // While others write to the library, the handler waits and the host goes on. What can't be entered,
 // as when the editor closes meanwhile, is found by a scan.
 void PresetSaving::enterIntoLibrary(const WrittenFiles& files) {
-    const std::shared_ptr<Database> library = list_.library().shareDatabase();
-    if (!library)
-        return;
-    const auto isFree = [&] {
-        return library->canWrite() && LibraryDatabase::FilesInWork::count == 0 &&
-               !library->isHeldByAnother();
-    };
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
-    if (!isFree())
-        viewMan_.prompts().getModal().waitUntil(
-            [&] { return isFree() || std::chrono::steady_clock::now() > end; });
-
     const auto enter = [&](const auto& written) {
         const auto& [file, isNew] = written;
-        const auto id = library->addPresetFile(file);
+        const auto id = database()->addPresetFile(file);
         if (id && isNew)
-            library->dropWaitingMark(*id);
+            database()->dropWaitingMark(*id);
         return id || !AM_Presets::isListedFileName(file) ||
                AM_Presets::presetFileKind(file) == AM_Presets::PresetFileKind::none;
     };
-    if (!isFree() || !library->changeTogether([&] { return std::ranges::all_of(files, enter); }))
-        library->requestRescan();
+    const auto enterAll = [&] { return std::ranges::all_of(files, enter); };
+    if (!list_.library().changeTogether(enterAll, LibraryDatabase::patienceForFiles) && database())
+        database()->requestRescan();
 }
 
 // The file holds its own name and folder, so they are set first, and taken back after a failure.

@@ -127,7 +127,7 @@ void PresetTagging::markPresets(const Records& presets, std::int32_t mark) {
 void PresetTagging::importFavourites(const Path& file, bool replace,
                                      std::optional<std::int32_t> fileSet,
                                      std::optional<std::int32_t> target) {
-    if (!list_.library().isDatabaseReady())
+    if (!database())
         return;
     std::optional<std::string> error;
     const bool isImported = list_.library().changeTogether([&] {
@@ -284,7 +284,7 @@ std::size_t PresetTagging::setPresetMetaValue(const Paths& files, MetaField fiel
 bool PresetTagging::renameMetaValue(MetaField field, const std::string& oldValue,
                                     const std::string& newValue) {
     const PresetMetaBranch* branch = PresetMetaBranch::find(field);
-    if (!branch || !list_.library().isDatabaseReady() || newValue == oldValue)
+    if (!branch || !database() || newValue == oldValue)
         return false;
     const PresetPrompts::Placeholders names = {{"type", branch->typeName}, {"name", newValue}};
     if (isValueInUse(list_, *branch, newValue) &&
@@ -292,7 +292,7 @@ bool PresetTagging::renameMetaValue(MetaField field, const std::string& oldValue
                      prompts_.text("There is already a {type} named '{name}'", names),
                      {"Cancel", "Merge"}) != "Merge")
         return false;
-    if (!list_.library().isDatabaseReady())
+    if (!database())
         return false;
 
     const auto queryPresets = [&] {
@@ -341,7 +341,7 @@ bool PresetTagging::assignMetaValue(MetaField field, const Paths& items, const s
 }
 
 void PresetTagging::consolidatePresets(const std::vector<PresetFolder*>& folders) {
-    if (!list_.library().isDatabaseReady())
+    if (!database())
         return;
     AM_STD::traceText("Starting to consolidate presets...");
     Paths files;

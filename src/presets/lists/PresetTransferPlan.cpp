@@ -198,9 +198,9 @@ bool PresetTransferPlan::copyInPlaceOfOld(const Entry& entry) {
 void PresetTransferPlan::movePlan(Choice choice) {
     std::erase_if(entries_,
                   [](const Entry& entry) { return entry.state == Entry::State::inPlace; });
-    const LibraryDatabase::MovesInWork scope(list_.library());
+    const LibraryDatabase::MovesInWork moves(list_.library());
     run(
-        choice, "Moving presets", [this](const Entry& entry) { return move(entry); },
+        choice, "Moving presets", [&](const Entry& entry) { return moves && move(entry); },
         [this](const Batch& moved) { moveRows(moved); });
 }
 

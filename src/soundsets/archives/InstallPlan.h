@@ -26,8 +26,7 @@ struct InstallPlan {
     std::vector<Entry> entries;
     std::set<std::string> moduleNames;  // of the modules that get presets
     bool isNewRevision = true;          // the receipt is of another revision, or missing
-    bool bringsUnclaimed = false;       // new files that the receipt doesn't tell to be ours
-    Checksums checksums;                // for the next receipt
+    Checksums checksums;                // of what earlier installs have brought
     std::uint64_t numBytes = 0;         // of the files that are to be written
     std::vector<std::string> refusals;  // why entries are left out, a line for each reason
 
@@ -37,9 +36,12 @@ struct InstallPlan {
 // Reads the data folder and changes nothing in it. Throws when the soundset names no editions.
 InstallPlan planInstall(Reader& reader, const ProductNames& plugin);
 
-// For the next receipt: those of the new files, or of the others. Reads all of them in a folder, so
+// Of the files that are the title's once the plan is carried out. Reads all of them in a folder, so
 // see first whether there is room.
-void addChecksums(Reader& reader, InstallPlan& plan, bool ofNewFiles);
+Checksums readChecksums(Reader& reader, const InstallPlan& plan);
+// They stand under this key of the receipt from before the first file is written until the install
+// has ended. If it is cut short, the next one knows by them what is ours.
+inline constexpr const char* arrivingKey = "arriving";
 
 // "Deep.qpf.bak", as the saver leaves them beside a preset.
 bool isBackup(const path& name);

@@ -12,6 +12,7 @@
 #include "soundsets/archives/SoundsetCompatibility.h"
 
 #include <fmt/chrono.h>
+#include <nlohmann/json.hpp>
 
 namespace AM_FileArchive {
 
@@ -168,13 +169,26 @@ std::unique_ptr<Reader> openForInstall(const path& source, const ProcessDescript
     return reader;
 }
 
-void recordInstall(const Reader& reader, const InstallPlan& plan, std::int32_t revision,
-                   std::int64_t started, const InstallThreadContext& context) {
+void recordInstall(const Reader& reader, const InstallPlan& plan, std::int64_t started,
+                   const InstallThreadContext& context) {
     const auto& [maker, product, edition] = context.plugin;
     const auto* version = reader.getUserData<std::uint32_t>("min_product_version");
     if (!writeInstallReceipt({maker, product, edition, version ? *version : 0, getTitle(reader),
-                              revision, started, std::time(nullptr), plan.checksums}))
+                              getRevision(reader), started, std::time(nullptr), plan.checksums}))
         AM_STD::traceFormat("Warning: could not write the receipt of '{}'.", getTitle(reader));
+}
+
+// All else in the receipt goes on telling of the last install that has ended.
+void noteArrivals(const Reader& reader, const Checksums& arriving,
+                  const InstallThreadContext& context) {
+    const auto& [maker, product, edition] = context.plugin;
+    const std::string title = getTitle(reader);
+    auto receipt = readReceipt(maker, product, title).value_or(nlohmann::json::object());
+    if (!receipt.is_object())
+        receipt = nlohmann::json::object();
+    receipt[arrivingKey] = arriving;
+    if (!writeReceipt(maker, product, title, receipt))
+        AM_STD::traceFormat("Warning: could not write the receipt of '{}'.", title);
 }
 
 // The more telling of two is the greater.
@@ -198,12 +212,11 @@ InstallOutcome installSoundset(Reader& reader, InstallThreadContext& context) {
         return InstallOutcome::nothingToInstall;
     }
     const std::int64_t started = std::time(nullptr);
-    // If this install is cut short, the next one must know the new files for ours.
-    constexpr std::int32_t unfinishedRevision = -1;
-    addChecksums(reader, plan, true);
+    const Checksums arriving = readChecksums(reader, plan);
     if (plan.hasWork())
-        recordInstall(reader, plan, unfinishedRevision, started, context);
-    addChecksums(reader, plan, false);
+        noteArrivals(reader, arriving, context);
+    for (const auto& [name, checksum] : arriving)
+        plan.checksums[name] = checksum;
 
     context.progress->report(fmt::format("installing '{}'", context.lastTitle));
     PlanApplier(reader, context).apply(plan);
@@ -211,7 +224,7 @@ InstallOutcome installSoundset(Reader& reader, InstallThreadContext& context) {
         return InstallOutcome::nothingToInstall;
     // Without a change the old receipt stays, since it still tells which files are ours.
     if (plan.hasWork() || plan.isNewRevision)
-        recordInstall(reader, plan, getRevision(reader), started, context);
+        recordInstall(reader, plan, started, context);
     context.progress->report(fmt::format("'{}' installed", context.lastTitle));
 
     if (plan.entries.empty())

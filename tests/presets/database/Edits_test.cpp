@@ -56,6 +56,23 @@ TEST_F(Edits, RereadingKeepsIDAndMarkEvenWhenItFails) {
     EXPECT_EQ(rows().size(), 3u);
 }
 
+// Another program scans meanwhile, so the database hasn't heard of the second one.
+TEST_F(Edits, ATagBringsBackNoTextsOfAFileThatWasSavedTwiceWithinASecond) {
+    const auto start = std::chrono::floor<std::chrono::seconds>(
+        std::filesystem::file_time_type::clock::now() - std::chrono::minutes(1));
+    const auto save = [&](const char* notes, int milliseconds) {
+        const auto file = library.add("User/Pads/A.qpf", {.description = notes});
+        last_write_time(file, start + std::chrono::milliseconds(milliseconds));
+        return file;
+    };
+    const PresetID id = database->addPresetFile(save("older", 100)).value();
+    save("newer", 900);
+    EXPECT_TRUE(database->removeTag(id, tag("Glide")) && database->addTag(id, tag("Mono")));
+    EXPECT_EQ(database->getPresetMeta(id).desc, "newer");
+    EXPECT_TRUE(database->addTag(id, tag("Glide")) && database->hasTag(id, tag("Mono")))
+        << "it was read anew in spite of its newest tag";
+}
+
 TEST_F(Edits, NewPresetsInheritNothingAndLetterCasePartsFiles) {
     const PresetID gone = database->addPresetFile(library.add("User/Gone.qpf")).value();
     database->setTagInGroup(gone, 1);

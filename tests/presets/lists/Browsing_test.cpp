@@ -4,6 +4,7 @@
 #include "AM_View/manager/AM_ViewPreferences.h"
 #include "AM_View/manager/AM_ViewPrompts.h"
 #include "ListTest.h"
+#include "Platform/AM_Platform.h"
 #include "presets/folders/PresetSearchFolders.h"
 #include "presets/lists/AM_PresetManager.h"
 #include "presets/lists/CurrentPreset.h"
@@ -257,7 +258,52 @@ TEST_F(Browsing, NextEditorLeavesADatabaseThatWentWithItsFolder) {
     EXPECT_EQ(elsewhere.getTagsInRange(preset.value()), 1);
 }
 
-TEST_F(Browsing, DamagedDatabaseIsToldOnceAndThePresetsAreStillListed) {
+TEST_F(Browsing, ADamagedDatabaseIsSetAsideAndItsMarksComeAlong) {
+    open();
+    const Path file = database().file();
+    list().tags().addPathsToFavourite({path("Local/Bass/Wire.qpf")}, 2);
+    database().savedSearches().addItem("mine", {}, {});
+    const AM_Sqlite::Connection sound = AM_Sqlite::openDatabase(file);
+    const auto damageRoot = [&](const char* index) {
+        constexpr std::size_t pageSize = 4096;
+        std::string bytes = sound.serialize();
+        const auto page = static_cast<std::size_t>(queryInt64(
+            sound, fmt::format("SELECT rootpage FROM sqlite_master WHERE name='{}'", index)));
+        return bytes.replace((page - 1) * pageSize, pageSize, pageSize, 'x');
+    };
+    const struct {
+        std::string bytes;
+        Texts found;
+    } cases[] = {{damageRoot("idb"), {"Deep", "Wire=2"}},
+                 {damageRoot("tagMap"), {"Deep", "Wire"}},
+                 {std::string(5000, 'x'), {"Deep", "Wire"}}};
+    for (const auto& [bytes, found] : cases) {
+        for (const char* log : {"-wal", "-shm"})
+            remove(Path(file.native() + log));
+        AM_Platform::writeFileSafely(file, bytes);
+        last_write_time(file,
+                        std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+        for (const std::size_t told : {1, 0}) {
+            EditorRig next(Skin::page());
+            ModulePresetList& presets = *ModulePresetList::find(next.viewMan());
+            const auto bass = [&] { return presets.tree().findFolder(DbPath("Local/Bass")); };
+            ASSERT_TRUE(
+                next.waitUntil([&] { return presets.library().isDatabaseReady() && bass(); }));
+            ASSERT_EQ(next.user().messages.size(), told);
+            if (told > 0) {
+                EXPECT_EQ(next.user().messages[0].title, "Preset Database damaged");
+            }
+            EXPECT_EQ(presets.library().shareDatabase()->file(), file);
+            EXPECT_EQ(keysOf(bass()->getPresets()), found);
+        }
+        const Texts files = filesBelow(file.parent_path());
+        EXPECT_TRUE(std::ranges::any_of(files, [&, &kept = bytes](const std::string& name) {
+            return name != file.filename() && readText(file.parent_path() / name) == kept;
+        }));
+    }
+}
+
+TEST_F(Browsing, ADatabaseThatMayStillBeCopiedIsLeftAndMemoryServes) {
     const Path file = rig.dataFolder() / "PresetDatabase/Vantor-1_Presets.presetsdb";
     writeText(file, std::string(5000, 'x'));
     open();
@@ -282,6 +328,20 @@ TEST_F(Browsing, DiskWithoutFileLocksIsToldOfAtTheFirstStartOnly) {
     };
     for (const char boxes : {'1', '0'})
         EXPECT_EQ(Child(countBoxes).receive(), boxes);
+}
+
+TEST_F(Browsing, AFolderIsRenamedWithItsMarksAfterAnotherProgramsScan) {
+    open();
+    list().tags().addPathsToFavourite({path("Local/Bass/Wire.qpf")}, 2);
+    const auto other = openLibraryAgain();
+    ASSERT_TRUE(other->beginInstall());
+    rig.run([&] { folder("Local/Bass").rename("Low"); });
+    EXPECT_TRUE(exists(path("Local/Bass"))) << "the scan would find it without its marks";
+    other->endInstall();
+    ASSERT_TRUE(rig.waitUntil([&] { return exists(path("Local/Low")); }));
+    other->startRescan();
+    PresetLibrary::tickUntilReady(*other);
+    EXPECT_EQ(in("Local/Low"), (Texts{"Deep", "Wire=2"}));
 }
 
 TEST_F(Browsing, DataFolderThatComesBackFindsItsPlaceFreeAndItsMarksKept) {

@@ -232,6 +232,30 @@ TEST_F(SoundsetInstall, ACancelledInstallEndsWithinAFileAndTheNextOneCompletesIt
     EXPECT_FALSE(context->backupsFolder) << "of a file that nobody has changed";
 }
 
+TEST_F(SoundsetInstall, AfterAnUpdateThatWasCutShortTheVersionBeforeComesBack) {
+    const Tree before = {{"Cold.qpf", preset("cold")}, {"Warm.qpf", preset("mine")}};
+    install({zip()});
+    edit(pads / "Warm.qpf", preset("mine"));
+    const Path former = testFolder() / "Former.tolvane-soundset";
+    rename(archive, former);
+
+    configure({{"revision", 2}});
+    writeText(source / "Presets/Vantor-1/Pads/Cold.qpf", preset("colder"));
+    inflate(source / "Wavetables/Pads/a.wav", 300);
+    beginTask();
+    std::jthread user([&] {
+        EXPECT_TRUE(waitFor([&] { return readText(pads / "Cold.qpf") == preset("colder"); }));
+        context->progress->cancel();
+    });
+    installArchives({source}, *context);
+    user.join();
+    ASSERT_FALSE(exists(data / "Wavetables/Pads/a.wav"));
+
+    EXPECT_EQ(install({former}), "soundsets installed");
+    EXPECT_EQ(filesBelow(pads), before);
+    EXPECT_FALSE(context->backupsFolder) << "the update's file was nobody's work";
+}
+
 TEST_F(SoundsetInstall, AKilledInstallLeavesWholeFilesAndTheNextOneCompletesIt) {
     constexpr int numFiles = 60;
     const std::string text(300'000, 'x');

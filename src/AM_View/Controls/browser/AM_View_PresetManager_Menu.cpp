@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr std::size_t folderNameSize = 64;
-
 // Empty unless the dialog was left by that button.
 std::string enteredFolderName(const AM_Dialog::Result& result, std::string_view button) {
     return result.action == button ? std::string(AM_STD::trim(result.text("Name"))) : "";
@@ -135,8 +133,9 @@ void AM_View_PresetManager::openNewFolderDialog(const PresetFolder& parent) {
             AM_STD::traceFormat("ERROR: Could not find folder '{}' for create folder.",
                                 place.text());
     };
-    viewMan().prompts().showDialog("AM_View_PresetManager.newFolder",
-                                   {AM_Dialog::makeSizeProperty("Name", folderNameSize)}, create);
+    viewMan().prompts().showDialog(
+        "AM_View_PresetManager.newFolder",
+        {AM_Dialog::makeSizeProperty("Name", PresetFolder::longestNameSize)}, create);
 }
 
 void AM_View_PresetManager::openRenameFolderDialog(const PresetFolder& folder) {
@@ -146,11 +145,13 @@ void AM_View_PresetManager::openRenameFolderDialog(const PresetFolder& folder) {
         if (PresetFolder* found = self && !name.empty() ? self->findFolder(place) : nullptr)
             found->rename(name);
     };
+    const std::string label = folder.getLabel();
     const std::string title = viewMan().prompts().getLocale().getString(
         "rename {folderType}", {{"folderType", folder.getTypeName()}});
-    viewMan().prompts().showDialog("AM_View_PresetManager.renameFolder",
-                                   {AM_Dialog::makeTextProperty("Title", title),
-                                    AM_Dialog::makeTextProperty("Name", folder.getLabel()),
-                                    AM_Dialog::makeSizeProperty("Name", folderNameSize)},
-                                   rename);
+    viewMan().prompts().showDialog(
+        "AM_View_PresetManager.renameFolder",
+        {AM_Dialog::makeTextProperty("Title", title), AM_Dialog::makeTextProperty("Name", label),
+         AM_Dialog::makeSizeProperty("Name",
+                                     std::max(PresetFolder::longestNameSize, label.size() + 1))},
+        rename);
 }

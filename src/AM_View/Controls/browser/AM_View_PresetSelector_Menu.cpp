@@ -60,11 +60,14 @@ bool isFactoryPreset(const ModulePresetList& list, const std::filesystem::path& 
     return folder && folder->getDBPath().isWithin(AM_Presets::DbPath(AM_Presets::localRootName));
 }
 
-// One preset of the user's goes without a question: it is easily taken out of the trash.
+// One preset of the user's goes without a question, since it is easily taken out of the trash; but
+// not where it might only be meant to leave the favourites, a tag or a search.
 bool confirmTrashing(const ModulePresetList& list, const ModulePresetList::Paths& files) {
     const bool hasFactoryPresets =
         std::ranges::any_of(files, [&](const auto& file) { return isFactoryPreset(list, file); });
-    if (files.size() <= 1 && !hasFactoryPresets)
+    const bool isShownInItsFolder =
+        list.tree().findFileFolder(list.shown().getDisplayedFolderPath());
+    if (files.size() <= 1 && !hasFactoryPresets && isShownInItsFolder)
         return true;
     const PresetPrompts& prompts = list.prompts();
     return prompts.confirmTrashing(

@@ -20,11 +20,7 @@ std::string provideListFor(AM_ViewMan& viewMan, const ParamInfo& parameter) {
 }
 
 bool isLibraryIdle(const ModulePresetList& list) {
-    AM_Presets::Database* database = list.library().getDatabase(LibraryDatabase::Access::write);
-    if (!database)
-        return list.library().canWrite();
-    const AM_Presets::ScanState scan = database->getScanState();
-    return scan == AM_Presets::ScanState::none || scan == AM_Presets::ScanState::interrupted;
+    return list.library().state() != LibraryState::scanned;
 }
 
 void leaveEmptyFolder(ModulePresetList& list) {

@@ -160,7 +160,7 @@ void AM_View_InfoDisplay::followTask() {
     Task& task = *task_;
     std::string caption = describeTask(*task.progress);
     const int percent =
-        std::clamp(AM_PixelRect::truncate(std::round(task.progress->getProgress())), 0, 100);
+        std::clamp(AM_PixelRect::truncate(std::round(task.progress->getProgress())), -1, 100);
     if (caption != task.caption || percent != task.percent)
         invalidate();
     task.caption = std::move(caption);
@@ -224,6 +224,8 @@ void AM_View_InfoDisplay::draw(AM_Context& context) {
 void AM_View_InfoDisplay::drawTask(AM_Context& context, const Task& task) const {
     constexpr float barPadding = 3.0f;
     context.drawText(task.caption, getLineRect(topOffset_), AM_TextAlignment::left);
+    if (task.percent < 0)
+        return;
 
     const AM_Rect line = getLineRect(bottomOffset_);
     AM_Rect bar{line.x, line.y, line.width, getFontSize() + barPadding};
@@ -241,6 +243,8 @@ void AM_View_InfoDisplay::drawTask(AM_Context& context, const Task& task) const 
 void AM_View_InfoDisplay::drawTaskMeter(AM_Context& context, const Task& task) const {
     constexpr float thickness = 6.0f;
     const AM_Rect line = getLineRect(topOffset_);
+    if (task.percent < 0)
+        return context.drawText(task.caption, getBounds(), AM_TextAlignment::centre, true);
     const float numberWidth = context.measureString("  100%");
     context.drawText(task.caption, {line.x, line.y, line.width - numberWidth, line.height},
                      AM_TextAlignment::left);

@@ -2,6 +2,7 @@
 #include "AM_View/Controls/browser/BrowserTest.h"
 #include "AM_View/Controls/captions/AM_View_TextInput.h"
 #include "presets/lists/CurrentPreset.h"
+#include "presets/lists/PresetTagging.h"
 #include "presets/lists/ShownPresets.h"
 
 namespace PresetBrowser_test {
@@ -80,6 +81,23 @@ TEST_F(Tree, AFolderOfPresetsIsTrashedOnlyAfterAQuestion) {
     choose(folderRow("User/One"), "Move to Trash");
     EXPECT_FALSE(std::filesystem::exists(path("User/One")));
     EXPECT_THAT(boxes(), ElementsAre());
+
+    add("User/Junk/Own.qpf", 7);
+    rescan();
+    list().tags().addPathsToFavourite({path("User/Junk/Own.qpf")}, AM_Presets::junkMark);
+    choose(folderRow("User/Junk"), "Move to Trash");
+    EXPECT_THAT(boxes(), ElementsAre("Move 'Junk' to the trash?")) << "it only looks empty";
+}
+
+TEST_F(Tree, FoldersAndBanksKeepLongNames) {
+    const std::string name(80, 'n'), longer(250, 'n');
+    add("User/" + name + "/A.qpf", 7, {.bank = name});
+    browse();
+    for (const std::string parent : {"User/", "Bank/"}) {
+        rig.user().answerDialog("Rename", {{"NameText", longer}});
+        choose(folderRow(parent + name), "Rename...");
+        EXPECT_TRUE(tree().getFolderRect(DbPath(parent + longer))) << parent;
+    }
 }
 
 TEST_F(Tree, ConsolidatingRewritesTheHeadersOfOneBranch) {

@@ -65,6 +65,9 @@ TEST_F(Saver, WaitsForAnotherProgramsScan) {
     open();
     const auto other = openLibraryAgain();
     ASSERT_TRUE(load("User/Mine.qpf"));
+    rig.moveTo("Save");
+    rig.wait(10'000);  // until the display shows no parameter
+    const auto display = [&] { return rig.snapshot(rig.control("Preset name").getBounds()); };
     const auto saveDuringScan = [&](float value) {
         setSound(value);
         ASSERT_TRUE(other->beginInstall());
@@ -72,12 +75,15 @@ TEST_F(Saver, WaitsForAnotherProgramsScan) {
         rig.click("Save", AM_Modifier::alt);
         EXPECT_TRUE(rig.viewMan().prompts().getModal().isWaiting());
     };
+    const auto idle = display();
     saveDuringScan(66);
+    EXPECT_TRUE(rig.waitUntil([&] { return display() != idle; })) << "says what it waits for";
     ASSERT_TRUE(rig.player().engine.loadPreset(path("Local/Bass/Wire.qpf")));
     rig.tick(2);
     other->endInstall();
     waitUntilReady();
     EXPECT_EQ(std::tuple(list().current().getCurrentName(), sound()), std::tuple("Mine", 66));
+    EXPECT_TRUE(rig.waitUntil([&] { return display() == idle; }));
 
     saveDuringScan(77);
     rig.close();

@@ -2,6 +2,7 @@
 #include "AM_View/Controls/browser/BrowserTest.h"
 #include "AM_View/manager/AM_ViewMenus.h"
 #include "presets/lists/CurrentPreset.h"
+#include "presets/lists/PresetTagging.h"
 #include "support/TestFolder.h"
 
 namespace PresetSelector_test {
@@ -99,6 +100,18 @@ TEST_F(Selector, SeveralPresetsAndTheFactorysAreTrashedOnlyAfterAQuestion) {
     rig.user().press("Move to Trash");
     pressDelete();
     EXPECT_THAT(rows(), ElementsAre());
+
+    for (const char* place : {"Favourites/Favourite 1", "Tags/Features/Mono", "Author/Di"}) {
+        const Path file = add("User/Own.qpf", 7, {.author = "Di", .features = "Mono"});
+        rescan();
+        list().tags().addPathsToFavourite({file}, 1);
+        rig.click(folderRow(place));
+        rig.click(row("Own"));
+        boxes();
+        pressDelete();
+        EXPECT_THAT(boxes(), ElementsAre("Move 'Own' to the trash?")) << place;
+        EXPECT_TRUE(exists(file)) << "it may only have been meant to leave the list";
+    }
 }
 
 TEST_F(Selector, TheKeySwitchGivesTheBrowserItsKeys) {
@@ -332,6 +345,7 @@ TEST_F(TwoPrograms, ASoundThatHasGoneIsMissedAndNoOtherTakesItsPlace) {
     rig.click(folderRow("User/Many"));
     rig.click(row("Sound 1"));
     for (const bool trashes : {false, true}) {
+        waitUntilReady();
         const std::string name = trashes ? "Sound 3" : "Sound 2";
         const vec2 spot = row(name);
         remove(path("User/Many/" + name + ".qpf"));
