@@ -338,7 +338,6 @@ private:
     CoreIndices core_;
     uint32_t numLoads_ = 0;
     std::unique_ptr<AM_ViewControl_StateUndo> replacement_;  // until the list has the new name
-    std::optional<PresetPlace> lastPreset_;  // of the editor before, until the engine loads another
 
     std::vector<ValueName> modulators_;
     uint64_t sourcesInUse_ = 0;  // as the controls know them; bit 0 for source 1

@@ -39,8 +39,6 @@ void AM_View_Interface::bindParameters() {
     AM_STD::trace("PagesOn %d", core_.pagesOn);
 
     // What has happened without an editor is in the values that the new controls start with.
-    if (numLoads_ != countLoads())
-        lastPreset_.reset();
     numLoads_ = countLoads();
     takeChangedBlocks();
 }

@@ -9,7 +9,6 @@
 #include "AudioModulesFrame/formats/Vst2File.h"
 
 #include <algorithm>
-#include <utility>
 
 // ---- lists -------------------------------------------------------------------------------------
 
@@ -53,8 +52,6 @@ std::string AM_View_Interface::getTuningListName(const ParamInfo& info) {
 
 // A list that goes may still ask for the others.
 void AM_View_Interface::clearPresetLists() {
-    if (const iPresetList* const list = findModule(mainPresetListName))
-        lastPreset_ = list->getCurrentPlace();
     while (!presetLists_.empty()) {
         const std::unique_ptr<iPresetList> last = std::move(presetLists_.back());
         presetLists_.pop_back();
@@ -72,11 +69,7 @@ void AM_View_Interface::presentPresetChanged() {
     std::string name(fileName);
     AM_STD::stripExtension(name, AM_STD::presetExtensions);
     AM_STD::trace("AM_View_Interface::presentPresetChanged settingpreset to '%s'", name);
-    PresetPlace preset = {name, std::string(fileName.substr(name.size()))};
-    if (const auto last = std::exchange(lastPreset_, {});
-        last && last->name == preset.name && last->extension == preset.extension)
-        preset = *last;
-    list->setPendingName(std::move(preset));
+    list->setPendingName({name, std::string(fileName.substr(name.size()))});
 }
 
 void AM_View_Interface::externSetPresetName(std::string_view name) {

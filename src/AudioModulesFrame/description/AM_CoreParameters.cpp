@@ -105,6 +105,7 @@ constexpr ParamInfo parameters[] = {
     {"Cen", "Center Channel Available", integer, 0, 1, 0, noMidiLearn | instanceSetting},
     {"MonoIn", "Mono Input Possibly With Fake Stereo Pointers", integer, 0, 1, 0,
      noMidiLearn | instanceSetting},
+    {"POwn", "PatchOwnFile", text, 1024, 0, byteData},
 };
 
 }  // namespace

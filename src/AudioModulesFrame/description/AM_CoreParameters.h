@@ -75,10 +75,11 @@ enum class CoreParameter : uint32_t {
     hasLFE,
     hasCentre,
     monoInput,
+    ownFile,  // the one that the sound was loaded from or saved into, and what it held
     count
 };
 inline constexpr uint32_t numCoreParameters = static_cast<uint32_t>(CoreParameter::count);
-static_assert(numCoreParameters == 58);
+static_assert(numCoreParameters == 59);
 
 std::span<const ParamInfo, numCoreParameters> getCoreParameters();
 

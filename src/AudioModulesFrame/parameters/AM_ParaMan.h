@@ -286,6 +286,7 @@ private:
     ParamInfo scratchInfo_;
     char presetFolder_[256] = {};
     char presetFile_[128] = "initialize.qpf";
+    char ownFile_[1024] = {};
     char guiFile_[256] = {};
     char displayFolder_[256] = {};
     char authorCopy_[256] = {};

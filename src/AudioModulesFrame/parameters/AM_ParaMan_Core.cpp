@@ -247,6 +247,8 @@ void* AM_ParaMan::getFixedPointer(CoreParameter parameter) {
             return presetFolder_;
         case presetFile:
             return presetFile_;
+        case ownFile:
+            return ownFile_;
         case guiFile:
             return guiFile_;
         case displayFolder:

@@ -96,7 +96,7 @@ private:
         for (const ParamInfo& info : manager_.getTable()) {
             AM_AudioObject& module = *manager_.getModuleOf(info);
             if (info.kind == ParamKind::meter || info.hasFlag(leftOut_) || !info.isInPresets() ||
-                (selected_ != 0 && !isWithinModule(module, selected_)))
+                (selected_ != 0 && !isWithinModule(module, selected_)) || isMissingFile(info))
                 continue;
             if (&module != current) {
                 current = &module;
@@ -108,6 +108,12 @@ private:
             if (isIncluded)
                 writeParameter(info, module);
         }
+    }
+
+    // Preset files, and projects whose sound has none, go without this line.
+    bool isMissingFile(const ParamInfo& info) const {
+        return info.ParamID == manager_.getCoreIndex(CoreParameter::ownFile) &&
+               *manager_.getCoreText(CoreParameter::ownFile) == '\0';
     }
 
     void writeSection(const AM_AudioObject& module) {

@@ -194,12 +194,19 @@ void restoreLoneBackup(const Path& file) {
         rename(Path(file.native() + ".bkp"), file, ignored);
 }
 
-std::size_t hashSound(std::string_view preset) {
-    return std::hash<std::string_view>()(AM_STD::trim(withoutMeta(preset, readPresetMeta(preset))));
+// FNV-1a
+std::uint64_t hashSound(std::string_view preset) {
+    constexpr std::uint64_t start = 0xCBF29CE484222325, prime = 0x100000001B3;
+    const std::string sound = withoutMeta(preset, readPresetMeta(preset));
+    std::uint64_t hash = start;
+    for (const char character : AM_STD::trim(sound))
+        hash = (hash ^ static_cast<unsigned char>(character)) * prime;
+    return hash;
 }
 
-std::size_t hashSoundOf(const Path& file) {
-    return hashSound(AM_FileView::FileMap::open(file).text());
+std::uint64_t hashSoundOf(const Path& file) {
+    const AM_FileView::Buffer preset = AM_FileView::FileMap::open(file);
+    return preset ? hashSound(preset.text()) : 0;
 }
 
 bool rewritePresetMeta(const Path& file, const AM_Presets::PresetMeta& meta,

@@ -50,8 +50,9 @@ bool copyToBackup(const Path& file);
 void restoreLoneBackup(const Path& file);
 
 // A number for what a preset holds beside its meta block, which others may rewrite at any time.
-std::size_t hashSound(std::string_view preset);
-std::size_t hashSoundOf(const Path& file);
+// Projects keep it. 0 for a file that can't be read.
+std::uint64_t hashSound(std::string_view preset);
+std::uint64_t hashSoundOf(const Path& file);
 
 // Replaces the meta block; the bytes behind it stay as they are.
 bool rewritePresetMeta(const Path& file, const AM_Presets::PresetMeta& meta,

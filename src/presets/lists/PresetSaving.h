@@ -5,6 +5,7 @@
 #include "presets/lists/PresetListPart.h"
 
 #include <map>
+#include <utility>
 
 // After a failure the old file and the current name are as they were.
 class PresetSaving : public PresetListPart {
@@ -15,22 +16,32 @@ public:
         PresetFileFolder* folder = nullptr;  // else getSaveFolder()
     };
 
+    // What is saved, from the first question to the file. While the library is scanned, and while
+    // dialogs ask for a name and what to do with a namesake, a MIDI program or the host may replace
+    // it, and controllers turn its knobs.
+    struct SoundToSave {
+        CurrentPreset::RestorePoint sound;  // or the settings of the list's module
+        std::uint32_t numLoads = 0;         // the engine's, as long as it has this sound
+        // Of the core, in place of the sound's own.
+        std::vector<std::pair<std::string_view, std::string>> texts = {};
+    };
+
     explicit PresetSaving(ModulePresetList& list) : PresetListPart(list) {}
 
+    SoundToSave noteSound() const;
+    // Waits while the library is scanned. False, after telling why, when nothing can be saved.
+    bool awaitLibrary(SoundToSave& sound);
+    // Under its own name, and where it lies if that is known.
+    bool saveQuickly();
     // Whatever the list holds; a whole sound quietly.
     bool saveWithName(std::string_view name, bool keepSelection = false,
                       PresetFileFolder* folder = nullptr);
     bool savePatch(std::string_view name, SaveOptions options);
+    bool savePatch(std::string_view name, SaveOptions options, SoundToSave& sound);
     bool saveModulePreset(std::string_view name);
+    bool saveModulePreset(std::string_view name, const SoundToSave& module);
     // Saves each again in the instance's format. The sound stays.
     void convertPresets(const Records& presets);
-
-    // While dialogs ask for its name and what to do with a namesake, a MIDI program or the host may
-    // replace the whole sound. It is noted before, and brought back to be saved.
-    void noteSound();
-    void bringBackSound();
-    // The same while the library is scanned. False, after telling why, when nothing can be saved.
-    bool awaitLibrary();
 
     // Counted up when such a file exists and "Generational Save" is on.
     std::string proposeSaveName(std::string_view name) const;
@@ -45,6 +56,9 @@ public:
 private:
     using WrittenFiles = std::map<Path, bool>;  // true for those that are new
 
+    void bringBack(SoundToSave& sound);
+    bool saveQuietly(std::string_view name, SaveOptions options, SoundToSave& sound);
+    std::optional<bool> askOverwrite(const Path& file) const;
     PresetFileFolder* getOwnFolder() const;
     bool leavesFactoryBank(const DbPath& target) const;
     void enterIntoLibrary(const WrittenFiles& files);
@@ -52,6 +66,8 @@ private:
     bool isStartUpPreset(const Path& file) const;
     bool writePresetFile(const Path& file, const std::string& bytes, bool keepsBackup);
     void showSavedPreset(const DbPath& place);
+    bool writeWithTexts(const SoundToSave& sound, const Path& file, const DbPath& folder,
+                        bool keepsBackup);
     bool writePatch(const Path& file, const DbPath& folder, bool keepsBackup);
     std::string makePatchBytes(const std::string& name);
     std::string withoutCoreTexts(std::initializer_list<std::string_view> parameters,
@@ -59,6 +75,4 @@ private:
     std::string makeNksPreset(const std::string& name);
 
     bool savesInPlace_ = false;
-    CurrentPreset::RestorePoint notedSound_;
-    std::uint32_t numLoads_ = 0;  // when it was noted
 };

@@ -105,7 +105,7 @@ TEST(ParaMan, BuildsTheTableFromTheModules) {
     Engine engine;
     AM_ParaMan& manager = *engine.getParaMan();
     const ParamInfo& phase = manager.getTable()[engine.index(Filter::phase)];
-    EXPECT_EQ(manager.getNumParameters(), 60u);
+    EXPECT_EQ(manager.getNumParameters(), 61u);
     EXPECT_EQ(phase.moduleParamIndex, uint32_t{Filter::phase});
     EXPECT_STREQ(engine.getModuleName(phase.moduleID), "VCF: Filter");
 
@@ -270,7 +270,7 @@ TEST(ParaMan, ShowsWhichSourcesAreInUse) {
 TEST(ParaMan, MovesTargetsWithXYPads) {
     Engine engine(2);
     AM_ParaMan& manager = *engine.getParaMan();
-    EXPECT_EQ(manager.getNumParameters(), 60u + 2 + 3 * 4);
+    EXPECT_EQ(manager.getNumParameters(), 61u + 2 + 3 * 4);
     const AM_ParamIndex cutoff = engine.index(Filter::cutoff);
     const AM_ParamIndex axis = engine.getParameterIndex("PCore", "X_1");
     const auto cutoffAfter = [&](const char* parameter, float value) {

@@ -13,6 +13,7 @@ TEST_F(NksPresets, CarryTheTagsAndRestoreTheWholeSound) {
     open();
     load("Local/Bass/Deep.qpf");
     const auto modules = [&] {
+        rig.setText("PCore:POwn", "");  // the file isn't the same
         const std::string state = rig.player().engine.getStateInfo();
         const std::size_t start = state.find("#cm=main");
         return state.substr(start, state.find("//", start) - start);

@@ -148,8 +148,7 @@ bool AM_View_PresetSaver::mouseDown(vec2 point, unsigned modifiers) {
 // A sound that couldn't be saved isn't stepped away from.
 void AM_View_PresetSaver::quickSave(unsigned modifiers) {
     ModulePresetList* list = getList();
-    if (!list || !list->saving().awaitLibrary() ||
-        !list->saving().saveWithName(std::string(list->current().getCurrentName())))
+    if (!list || !list->saving().saveQuickly())
         return;
     if (modifiers & AM_Modifier::control)
         list->loading().selectPreviousPreset();

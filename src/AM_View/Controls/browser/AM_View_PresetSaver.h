@@ -8,6 +8,8 @@
 #include "AM_View/dialogs/AM_DialogValues.h"
 #include "AM_View/transfer/AM_DragDrop.h"
 
+#include <functional>
+
 class ModulePresetList;
 
 // Bound, it shows the name of the module's preset or of the tuning. It takes one dropped file.
@@ -42,9 +44,9 @@ public:
     bool performDrop(AM_DragDrop::Session& session) override;
 
 private:
-    // False when nothing was saved.
-    using SaveAction = bool (AM_View_PresetSaver::*)(ModulePresetList&, const std::string& name,
-                                                     const AM_Dialog::Result&);
+    // Has what was there when the dialog opened. False when nothing was saved.
+    using SaveAction =
+        std::function<bool(ModulePresetList&, const std::string& name, const AM_Dialog::Result&)>;
 
     ModulePresetList* getList() const;
     bool servesModule() const;
@@ -70,11 +72,9 @@ private:
     void openSavePatchDialog();
     void openModulePresetDialog();
     void askAndSave(const std::string& dialog, AM_Dialog::Values values, std::string_view name,
-                    SaveAction save);
-    void askUntilSaved(const std::string& dialog, const AM_Dialog::Values& values, SaveAction save);
-    bool savePatch(ModulePresetList& list, const std::string& name,
-                   const AM_Dialog::Result& result);
-    bool saveModule(ModulePresetList& list, const std::string& name, const AM_Dialog::Result&);
+                    const SaveAction& save);
+    void askUntilSaved(const std::string& dialog, const AM_Dialog::Values& values,
+                       const SaveAction& save);
 
     std::string listName_ = mainPresetListName;
     std::string moduleName_;  // of a module without a preset parameter

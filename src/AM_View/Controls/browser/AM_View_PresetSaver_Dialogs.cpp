@@ -33,10 +33,23 @@ std::string sanitizeDialogText(std::string text) {
     return std::string(AM_STD::trim(text));
 }
 
+bool saveWithTexts(ModulePresetList& list, const std::string& name, const AM_Dialog::Result& result,
+                   PresetSaving::SoundToSave& sound) {
+    sound.texts.clear();
+    for (const SaveDialogField& field : saveDialogFields)
+        if (result.values.contains(field.tag + std::string("Text")))
+            sound.texts.emplace_back(field.parameter, sanitizeDialogText(result.text(field.tag)));
+    if (!list.saving().savePatch(name, {}, sound))
+        return false;
+    if (result.values.contains("AuthorText"))
+        list.getViewMan().preferences().setAuthor(sanitizeDialogText(result.text("Author")));
+    return true;
+}
+
 }  // namespace
 
 void AM_View_PresetSaver::askAndSave(const std::string& dialog, AM_Dialog::Values values,
-                                     std::string_view name, SaveAction save) {
+                                     std::string_view name, const SaveAction& save) {
     const ModulePresetList& list = *getList();
     values.insert(AM_Dialog::makeTextProperty("Name", list.saving().proposeSaveName(name)));
     values.insert(AM_Dialog::makeSizeProperty("Name", list.getMaxNameLength()));
@@ -45,7 +58,7 @@ void AM_View_PresetSaver::askAndSave(const std::string& dialog, AM_Dialog::Value
 
 // What was entered stays in the dialog until it is saved or called off.
 void AM_View_PresetSaver::askUntilSaved(const std::string& dialog, const AM_Dialog::Values& values,
-                                        SaveAction save) {
+                                        const SaveAction& save) {
     viewMan().prompts().showDialog(
         dialog, values,
         [self = AM_ControlRef(this), dialog, values, save](const AM_Dialog::Result& result) {
@@ -56,7 +69,7 @@ void AM_View_PresetSaver::askUntilSaved(const std::string& dialog, const AM_Dial
             if (name.empty())
                 target->prompts().tellError("Saving preset failed!",
                                             target->prompts().text("Please enter a name."));
-            else if ((self.get()->*save)(*target, name, result))
+            else if (save(*target, name, result))
                 return;
             AM_Dialog::Values entered = result.values;
             entered.insert(values.begin(), values.end());
@@ -68,13 +81,18 @@ void AM_View_PresetSaver::askUntilSaved(const std::string& dialog, const AM_Dial
 // A file of the host's own format has no room for texts.
 void AM_View_PresetSaver::openSavePatchDialog() {
     ModulePresetList* list = getList();
-    if (!list || !list->saving().awaitLibrary())
+    if (!list)
         return;
+    const auto sound = std::make_shared<PresetSaving::SoundToSave>(list->saving().noteSound());
+    if (!list->saving().awaitLibrary(*sound))
+        return;
+    const SaveAction save = [sound](auto& target, const auto& name, const auto& result) {
+        return saveWithTexts(target, name, result, *sound);
+    };
     list->texts().updatePatchMeta();
-    list->saving().noteSound();
     if (viewInterface().getPresetFormat() == AM_PresetFormat::host)
         return askAndSave("AM_View_PresetSaver.saveNativePatch", {},
-                          list->current().getCurrentName(), &AM_View_PresetSaver::savePatch);
+                          list->current().getCurrentName(), save);
     AM_Dialog::Values values;
     for (const SaveDialogField& field : saveDialogFields) {
         const ParamInfo* parameter = viewInterface().findParameterByName("PCore", field.parameter);
@@ -85,30 +103,7 @@ void AM_View_PresetSaver::openSavePatchDialog() {
         values.insert(AM_Dialog::makeSizeProperty(field.tag, std::max(size, text.size() + 1)));
     }
     askAndSave("AM_View_PresetSaver.saveQPFPatch", std::move(values),
-               list->current().getCurrentName(), &AM_View_PresetSaver::savePatch);
-}
-
-bool AM_View_PresetSaver::savePatch(ModulePresetList& list, const std::string& name,
-                                    const AM_Dialog::Result& result) {
-    AM_View_Interface& engine = viewInterface();
-    list.saving().bringBackSound();
-    list.texts().updatePatchMeta();
-    std::vector<std::pair<const ParamInfo*, std::string>> textsBefore;
-    for (const SaveDialogField& field : saveDialogFields) {
-        const ParamInfo* parameter = engine.findParameterByName("PCore", field.parameter);
-        if (!parameter || !result.values.contains(field.tag + std::string("Text")))
-            continue;
-        textsBefore.emplace_back(parameter, readCoreText(viewMan(), field.parameter));
-        engine.setStringParameter(*parameter, sanitizeDialogText(result.text(field.tag)));
-    }
-    if (!list.saving().savePatch(name, {})) {
-        for (const auto& [parameter, text] : textsBefore)
-            engine.setStringParameter(*parameter, text);
-        return false;
-    }
-    if (result.values.contains("AuthorText"))
-        viewMan().preferences().setAuthor(sanitizeDialogText(result.text("Author")));
-    return true;
+               list->current().getCurrentName(), save);
 }
 
 void AM_View_PresetSaver::openModulePresetDialog() {
@@ -124,10 +119,8 @@ void AM_View_PresetSaver::openModulePresetDialog() {
     const std::string title =
         list->prompts().text("{moduleName} settings", {{"moduleName", nameOwner()}});
     askAndSave("AM_View_PresetSaver.saveModule", {AM_Dialog::makeTextProperty("Title", title)},
-               name, &AM_View_PresetSaver::saveModule);
-}
-
-bool AM_View_PresetSaver::saveModule(ModulePresetList& list, const std::string& name,
-                                     const AM_Dialog::Result&) {
-    return list.saving().saveModulePreset(name);
+               name,
+               [module = list->saving().noteSound()](auto& target, const auto& chosen, auto&) {
+                   return target.saving().saveModulePreset(chosen, module);
+               });
 }

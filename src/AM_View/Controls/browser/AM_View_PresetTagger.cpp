@@ -90,20 +90,29 @@ void AM_View_PresetTagger::setTagGroup(std::string_view name) {
 void AM_View_PresetTagger::readPresetTags() {
     const AM_Tags::Description* tags = findTagDescription(viewMan());
     const AM_Tags::TagGroup* group = tags ? tags->findGroupByName(groupName_) : nullptr;
-    const std::size_t numChosen = countChosenPresets();
-    hasSeveral_ = numChosen > 1;
+    hasSeveral_ = countChosenPresets() > 1;
     presetTags_ = !group        ? std::vector<TagID>()
                   : hasSeveral_ ? findCommonTags(*group)
                                 : tags->buildTagList(tagNames_, *group);
-    if (AM_ViewControl* title = viewMan().tree().findControl("_TaggedPresets"))
-        title->setLabelText(viewMan().prompts().getLocale().getString(
-            hasSeveral_ ? "Tags of {count} presets" : "Tags of this preset",
-            {{"count", std::to_string(numChosen)}}));
+    updateTitle();
     for (std::size_t index = 0; grid_ == Grid::twoLevels && !openIndex_ && index < cells_.size();
          ++index)
         if (hasTag(cells_[index].tag) || hasSubTag(cells_[index]))
             openIndex_ = index;
     invalidate();
+}
+
+// A sound without a file of its own keeps its tags until it is saved.
+void AM_View_PresetTagger::updateTitle() {
+    AM_ViewControl* title = viewMan().tree().findControl("_TaggedPresets");
+    const ModulePresetList* list = ModulePresetList::find(viewMan());
+    if (!title || !list || !isVisible())
+        return;
+    const char* const text = hasSeveral_                    ? "Tags of {count} presets"
+                             : list->current().getOwnFile() ? "Tags of this preset"
+                                                            : "Tags for the next save";
+    title->setLabelText(viewMan().prompts().getLocale().getString(
+        text, {{"count", std::to_string(countChosenPresets())}}));
 }
 
 // Several are tagged together, else the sound that plays.
@@ -145,6 +154,8 @@ void AM_View_PresetTagger::receiveMessage(AM_Object* sender, AM_Message message)
     } else if (message.is<AM_Message_SelectionChanged>() &&
                (hasSeveral_ || countChosenPresets() > 1)) {
         readPresetTags();
+    } else if (message.is<AM_Message_PresetChanged, AM_Message_PresetListReady>()) {
+        updateTitle();
     }
     AM_FontControl::receiveMessage(sender, message);
 }
@@ -167,6 +178,8 @@ void AM_View_PresetTagger::setParameterValue(int port, const AM_PortValue& value
 void AM_View_PresetTagger::setVisibleForLayer(bool visible, uint32_t layers, Asked asked) {
     const bool wasVisible = isVisible();
     AM_FontControl::setVisibleForLayer(visible, layers, asked);
+    if (!wasVisible)
+        updateTitle();
     if (grid_ == Grid::twoLevels && isVisible() != wasVisible)
         sendMessage(AM_TYPE_ViewControl, AM_Message_TaggerShown{isVisible()});
 }

@@ -51,6 +51,7 @@ private:
     using Paths = std::vector<std::filesystem::path>;
 
     void readPresetTags();
+    void updateTitle();
     std::size_t countChosenPresets() const;
     std::vector<TagID> findCommonTags(const AM_Tags::TagGroup& group) const;
     bool hasTag(TagID tag) const;

@@ -114,6 +114,13 @@ TEST_F(Tags, OfASoundThatAnotherInstanceHasReplacedStayWithIt) {
     tag("Features", "Glide");
     EXPECT_THAT(inspected(), ElementsAre("Bass:Sub", "Mono", "Glide", "Dark"));
     EXPECT_EQ(readText(path("Local/Bass/Deep.qpf")), theirs);
+    const AM_ViewControl& title = rig.control("_TaggedPresets");
+    EXPECT_EQ(title.getLabelText(), "Tags for the next save");
+    rig.user().answerDialog("Save", {{"NameText", "Mine too"}});
+    rig.click("Save");
+    rig.tick(2);
+    EXPECT_EQ(title.getLabelText(), "Tags of this preset");
+    EXPECT_EQ(in("Tags/Features/Glide"), Texts{"Mine too"});
 }
 
 TEST_F(Tags, SeveralChosenPresetsAreTaggedTogether) {

@@ -1,0 +1,27 @@
+// The file that belongs to the sound that plays, as the instance's state names it.
+#pragma once
+
+#include "presets/basics/DbPath.h"
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+// The sound was loaded from it or saved into it. The core text "POwn" has it as
+// "af63dc4c8601ec8c \User\Tour\Air.qpf". Any load of a whole sound replaces that text, and preset
+// files have none.
+struct OwnFile {
+    AM_Presets::DbPath place = {};  // with the file's name
+    std::uint64_t sound = 0;  // what it held then, as PresetFiles::hashSound tells; 0: no file
+
+    // As it lies there now. The folder is the one in which the library shows it; without one, and
+    // for a file that can't be read, no file.
+    static OwnFile describe(const AM_Presets::DbPath& folder, const std::filesystem::path& file);
+    // No file for what isn't such a text.
+    static OwnFile fromText(std::string_view text);
+    std::string text() const;
+
+    explicit operator bool() const { return sound != 0 && !place.empty(); }
+    bool operator==(const OwnFile&) const = default;
+};
