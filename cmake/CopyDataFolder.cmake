@@ -62,7 +62,10 @@ file(GLOB_RECURSE names RELATIVE "${DESTINATION}" "${DESTINATION}/Presets/*.qpf"
     "${DESTINATION}/Presets/*.fxp")
 string(REGEX REPLACE "[][]" "_" names "${names}")  # a single one would join the names behind it
 foreach(name IN LISTS names)
-    compare("${name}")
+    set(present "")
+    if(name IN_LIST shippedBefore)  # a user's name may hold anything, and a macro would evaluate it
+        compare("${name}")
+    endif()
     if(name MATCHES "${programFolder}" AND NOT (present AND present STREQUAL shipped))
         list(APPEND foldersWithOwn "${CMAKE_MATCH_0}")
     endif()

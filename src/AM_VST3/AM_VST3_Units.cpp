@@ -23,7 +23,7 @@ tresult PLUGIN_API AM_VST3_Processor::getUnitInfo(int32 index, Vst::UnitInfo& in
         const bool isRoot = index == 0;
         info.id = index;
         info.parentUnitId = isRoot ? Vst::kNoParentUnitId : Vst::kRootUnitId;
-        info.programListId = isRoot ? programList : Vst::kNoProgramListId;
+        info.programListId = isRoot && instance.hasPrograms ? programList : Vst::kNoProgramListId;
         AM_VST3_copyText(isRoot ? "Root" : instance.parameters.getNames().getModuleName(index - 1),
                          info.name);
         return kResultOk;

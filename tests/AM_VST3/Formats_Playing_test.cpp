@@ -413,6 +413,19 @@ TEST(ProgramOfAVst3Host, IsAnotherOneInAnotherBank) {
         const std::string name = "#pgm=" + std::to_string(bank) + ":2 ";
         EXPECT_TRUE(instance.saveState().starts_with(name)) << name;
     }
+
+    // A host that sets all parameters again after loading a project chooses no bank.
+    const std::string project = "#pgm=Mine\n#prg=130\n#AM=Vantor-1\n";
+    ASSERT_EQ(instance.loadState(project), Steinberg::kResultOk);
+    for (int32_t i = 0; i < instance.controller().getParameterCount(); ++i) {
+        Steinberg::Vst::ParameterInfo info;
+        instance.controller().getParameterInfo(i, info);
+        instance.setParameter(0, info.id, instance.controller().getParamNormalized(info.id));
+    }
+    instance.process(256);
+    instance.changeProgram(0, 2);
+    instance.process(256);
+    EXPECT_TRUE(instance.saveState().starts_with("#pgm=Mine\n"));
 }
 
 // No editor is open, and with it no loop of the host that could be told to read them.

@@ -84,7 +84,6 @@ void AM_AudioMan::editMidiAssigns(const std::function<void(MidiAssignMap&)>& edi
 
 // Every tick: what the thread that delivers events has learned and chosen, and what it needs.
 void AM_AudioMan::exchangeMidiSettings() {
-    followMidiPrograms();
     if (!instanceRecord_ || !instanceRecord_->preferences)
         return;
     if (controllerInput_.hasLearned() || instanceRecord_->preferences->isSavingDue())

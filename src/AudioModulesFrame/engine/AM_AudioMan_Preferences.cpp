@@ -113,6 +113,7 @@ void AM_AudioMan::loadPreferences() {
         const std::lock_guard guard(instanceRecord_->lock);
         if (!instanceRecord_->publicParameters)
             loadSharedSettings();
+        programs_ = instanceRecord_->midiPrograms;
     }
     followPreferences();
     parameterManager_->applyPublicParamTable(*instanceRecord_->publicParameters);

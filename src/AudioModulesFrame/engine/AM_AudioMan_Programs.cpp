@@ -127,26 +127,11 @@ void AM_AudioMan::createMidiBank(const std::vector<fs::path>& entries, int32_t b
     }
 }
 
-// Every tick: another instance may have made the list.
-void AM_AudioMan::followMidiPrograms() {
-    if (!instanceRecord_)
-        return;
-    const std::unique_lock guard(instanceRecord_->lock, std::try_to_lock);
-    if (!guard || instanceRecord_->midiPrograms == programs_)
-        return;
-    programs_ = instanceRecord_->midiPrograms;
-    heardPrograms_.edit() = programs_;
-    heardPrograms_.publish();
-}
-
 bool AM_AudioMan::setMidiProgram(int32_t program, char* name, size_t capacity) {
     eventArrived_ = true;
     const bool isMainThread = mainThreadOwner_ == std::this_thread::get_id();
-    if (!isMainThread)
-        heardPrograms_.update();
-    const MidiPrograms& programs = isMainThread ? programs_ : heardPrograms_.read();
     const int32_t bank = controllerInput_.getBank();
-    const AM_MidiProgram* const chosen = findProgram(programs.get(), bank, program);
+    const AM_MidiProgram* const chosen = findProgram(programs_.get(), bank, program);
     if (!chosen)
         return false;
     if (name && capacity > 0)
