@@ -143,20 +143,19 @@ std::string AM_AAX_CustomData::takeMessageTexts() {
 
 AAX_Result AM_AAX_CustomData::set(AAX_CTypeID id, std::string_view data) {
     const AM_EditorScope scope(getAudioMan());
-    const bool isTaken = id == AM_AAX_Data::state           ? takeState(data)
-                         : id == AM_AAX_Data::restoredState ? takeRestoredState(data)
+    const bool isState = id == AM_AAX_Data::state || id == AM_AAX_Data::restoredState;
+    const bool isTaken = isState                            ? takeState(id, data)
                          : id == AM_AAX_Data::viewInterface ? takeRegistration(data)
                                                             : takeValue(id, data);
     return isTaken ? AAX_SUCCESS : AAX_ERROR_INVALID_ARGUMENT;
 }
 
 // A module's text has no header by which to know it.
-bool AM_AAX_CustomData::takeState(std::string_view state) {
-    return (selectedModule_ != 0 || AM_isPresetFile(state)) && loadState(state, selectedModule_);
-}
-
-bool AM_AAX_CustomData::takeRestoredState(std::string_view state) {
-    return AM_isPresetFile(state) && restoreState(state);
+bool AM_AAX_CustomData::takeState(AAX_CTypeID id, std::string_view state) {
+    if (selectedModule_ == 0 && !AM_isPresetFile(state))
+        return false;
+    return id == AM_AAX_Data::restoredState ? restoreState(state, selectedModule_)
+                                            : loadState(state, selectedModule_);
 }
 
 bool AM_AAX_CustomData::takeRegistration(std::string_view data) {

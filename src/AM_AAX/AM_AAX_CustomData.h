@@ -31,8 +31,7 @@ private:
     std::string describePlugin() const;
     std::string takeMessageTexts();
 
-    bool takeState(std::string_view state);
-    bool takeRestoredState(std::string_view state);
+    bool takeState(AAX_CTypeID id, std::string_view state);
     bool takeRegistration(std::string_view data);
     bool takeValue(AAX_CTypeID index, std::string_view data);
 

@@ -26,7 +26,7 @@ enum : AAX_CTypeID {
     loadCount,            // uint32_t: the states that the engine has loaded
     messages,             // read after its size query: texts, each ended by a zero
     changedBlocks,        // read after its size query: int32_t[], table indices
-    restoredState,        // set: the whole state from before an edit; what sounds goes on
+    restoredState,        // set: such a state from before an edit; what sounds goes on
 };
 
 // Both request and answer.

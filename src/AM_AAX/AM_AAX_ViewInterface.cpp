@@ -270,14 +270,18 @@ std::string AM_AAX_ViewInterface::readState(uint32_t moduleId) {
     return state;
 }
 
-bool AM_AAX_ViewInterface::loadState(std::string_view state, uint32_t moduleId) {
-    const bool isLoaded = selectModule(moduleId) && send(AM_AAX_Data::state, state);
+bool AM_AAX_ViewInterface::sendState(AAX_CTypeID id, std::string_view state, uint32_t moduleId) {
+    const bool isLoaded = selectModule(moduleId) && send(id, state);
     selectModule(0);
     return isLoaded;
 }
 
-bool AM_AAX_ViewInterface::restoreState(std::string_view state) {
-    return send(AM_AAX_Data::restoredState, state);
+bool AM_AAX_ViewInterface::loadState(std::string_view state, uint32_t moduleId) {
+    return sendState(AM_AAX_Data::state, state, moduleId);
+}
+
+bool AM_AAX_ViewInterface::restoreState(std::string_view state, uint32_t moduleId) {
+    return sendState(AM_AAX_Data::restoredState, state, moduleId);
 }
 
 // The host's settings file is a chunk whose header is big-endian and counts itself.

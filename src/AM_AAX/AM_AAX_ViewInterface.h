@@ -49,7 +49,7 @@ private:
     uint32_t countLoads() const override;
     std::string readState(uint32_t moduleId) override;
     bool loadState(std::string_view state, uint32_t moduleId) override;
-    bool restoreState(std::string_view state) override;
+    bool restoreState(std::string_view state, uint32_t moduleId) override;
 
     // The channel; a failure gives nothing.
     template <class Record>
@@ -64,6 +64,7 @@ private:
     ValueString askValueText(AAX_CTypeID id, int index, AM_ParamValue value, int conversion,
                              TextFlags flags) const;
     bool selectModule(uint32_t moduleId);
+    bool sendState(AAX_CTypeID id, std::string_view state, uint32_t moduleId);
 
     AAX_IEffectAccess& effect_;
     AAX_IViewContainer& container_;

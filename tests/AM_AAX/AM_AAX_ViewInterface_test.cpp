@@ -64,6 +64,9 @@ TEST_F(AaxEditorApart, ExchangesAModulesStateWhileTheHostSavesWholeOnes) {
     view.view_setParameter(cutoff, 30.0f);
     EXPECT_TRUE(view.setModuleStateInfo(ofFilter, filter));
     EXPECT_EQ(view.getParameterValue(cutoff), 20.0f);
+    view.view_setParameter(cutoff, 30.0f);
+    EXPECT_TRUE(view.undoEdit(ofFilter, filter));
+    EXPECT_EQ(view.getParameterValue(cutoff), 20.0f);
 
     const std::string whole = view.getModuleStateInfo();
     view.view_setParameter(cutoff, 30.0f);

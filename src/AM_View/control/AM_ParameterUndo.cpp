@@ -35,7 +35,7 @@ private:
     std::string read() const { return engine_.getModuleStateInfo(module_.shortName); }
 
     void restore(const std::string& state) {
-        engine_.setModuleStateInfo(state, module_.shortName);
+        engine_.undoEdit(state, module_.shortName);
         if (control_)
             control_->requestReveal();
     }

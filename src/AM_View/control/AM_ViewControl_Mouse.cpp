@@ -143,9 +143,6 @@ void AM_ViewControl::beginWheelGesture() {
     isWheelGestureActive_ = true;
     if (isMouseGestureActive_ || !wantsWheelGestures_)
         return;
-    if (!viewMan_.pointer()
-             .isTracking())  // else the wheel joins the step of another control's drag
-        viewMan_.history().commitUndoStep();  // a run of keys ends here
     beginHostGestures();
     noteAllPorts(*this);
     viewMan_.history().getUndoHistory().openWheelGroup();

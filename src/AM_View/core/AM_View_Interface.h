@@ -235,8 +235,9 @@ public:
     // Loads such a text as a preset, and tells host and controls. False when the module is unknown
     // or the engine can't load now.
     bool setModuleStateInfo(std::string_view state, std::string_view listName = mainPresetListName);
-    // Brings back the whole state from before an edit, while what sounds goes on.
-    bool undoEdit(std::string_view state);
+    // Brings back such a text from before an edit, while what sounds goes on. In that of a module
+    // locked parameters come back, too: the edit has changed them nevertheless.
+    bool undoEdit(std::string_view state, std::string_view listName = mainPresetListName);
     // The state as the bytes of a file of `AM_PresetFormat::host`: here a VST 2 program.
     virtual std::string makeProgramFileImage();
     // The state as a patch document of a rack extension; empty when its parameters are missing.
@@ -302,8 +303,8 @@ protected:
     // Of one module; 0 stands for the whole instance.
     virtual std::string readState(uint32_t moduleId) = 0;
     virtual bool loadState(std::string_view state, uint32_t moduleId) = 0;
-    // Sets of the whole state only what differs.
-    virtual bool restoreState(std::string_view state) = 0;
+    // Sets only what differs.
+    virtual bool restoreState(std::string_view state, uint32_t moduleId) = 0;
 
 private:
     // Parameters of "PCore" that the interface follows itself; -1 where an engine lacks one.

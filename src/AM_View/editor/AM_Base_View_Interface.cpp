@@ -177,7 +177,8 @@ bool AM_Base_View_Interface::loadState(std::string_view state, uint32_t moduleId
     return setState(state, LoadMode::preset);
 }
 
-bool AM_Base_View_Interface::restoreState(std::string_view state) {
+bool AM_Base_View_Interface::restoreState(std::string_view state, uint32_t moduleId) {
+    const ModuleSelection selection(engine_, moduleId);
     return setState(state, LoadMode::undoneEdit);
 }
 

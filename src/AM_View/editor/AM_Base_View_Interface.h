@@ -38,7 +38,7 @@ protected:
     std::string takeReplacedState() override;
     std::string readState(uint32_t moduleId) override;
     bool loadState(std::string_view state, uint32_t moduleId) override;
-    bool restoreState(std::string_view state) override;
+    bool restoreState(std::string_view state, uint32_t moduleId) override;
 
 private:
     bool setState(std::string_view state, LoadMode mode);

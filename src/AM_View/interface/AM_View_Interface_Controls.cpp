@@ -19,6 +19,12 @@ namespace {
 
 constexpr std::string_view replacementName = "host preset";
 
+// If it names the parameter.
+void updateInfoLine(AM_ViewMan& viewMan, const AM_Port* port, const AM_PortValue& value) {
+    if (port)
+        viewMan.infoLines().followParameter(*port, value);
+}
+
 }  // namespace
 
 bool AM_View_Interface::connect(AM_Port& port, int index, bool connects) {
@@ -161,6 +167,7 @@ void AM_View_Interface::updateControls(int moduleId) {
         const AM_PortValue value = getParameterValuePointer(index);
         bindings_->noteShown(info, value);
         extern_setParameter(index, value);
+        updateInfoLine(*viewMan_, bindings_->getPlaces(index).front(), value);
     }
 }
 
@@ -191,8 +198,7 @@ void AM_View_Interface::followParameter(int index) {
     if (!value || !bindings_->noteShown(*info, value))
         return;
     extern_setParameter(index, value);
-    if (const AM_Port* const first = bindings_->getPlaces(index).front())
-        viewMan_->infoLines().followParameter(*first, value);
+    updateInfoLine(*viewMan_, bindings_->getPlaces(index).front(), value);
     if (index == core_.presetFile)
         presentPresetChanged();
 }

@@ -111,8 +111,9 @@ bool AM_View_Interface::setModuleStateInfo(std::string_view state, std::string_v
     return moduleId && loadAndShow([&] { return loadState(state, *moduleId); });
 }
 
-bool AM_View_Interface::undoEdit(std::string_view state) {
-    return loadAndShow([&] { return restoreState(state); });
+bool AM_View_Interface::undoEdit(std::string_view state, std::string_view listName) {
+    const std::optional<uint32_t> moduleId = findModuleOfList(listName);
+    return moduleId && loadAndShow([&] { return restoreState(state, *moduleId); });
 }
 
 // The caller knows the preset's name better than the state does.

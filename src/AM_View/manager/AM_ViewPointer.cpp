@@ -206,8 +206,12 @@ void AM_ViewPointer::turnWheel(unsigned modifiers, int step) {
         wheelCapture_ ? wheelCapture_.get() : viewMan_.tree().findControlAt(lastPoint_);
     if (!control)
         return;
-    if (!wheelCapture_)
+    if (!wheelCapture_) {
+        // A run of keys ends here. During another control's drag the wheel joins its step.
+        if (!isTracking_)
+            commitPendingUndo(viewMan_);
         control->beginWheelGesture();
+    }
     control->mouseWheel(step, modifiers);
     if (control && control->wantsWheelGestures())
         setWheelCapture(control);

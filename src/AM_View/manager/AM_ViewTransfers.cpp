@@ -85,6 +85,8 @@ uint32_t AM_ViewTransfers::dragOver() {
 bool AM_ViewTransfers::performDrop() {
     receiver_ = findDropControl();
     viewMan_.pointer().setTracking(false);
+    if (viewMan_.history().getUndoHistory().isGroupOpen())  // no press has ended a run of keys
+        viewMan_.history().commitUndoStep();
     AM_DragDrop::Receiver* receiver = getReceiver();
     const bool isTaken = receiver && receiver->performDrop(dragSession_);
     receiver_.reset();

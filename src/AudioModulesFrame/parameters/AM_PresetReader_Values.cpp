@@ -47,9 +47,11 @@ bool PresetReader::isApplicable(const ParamInfo& info) const {
     };
     if (mode_ == LoadMode::undoneEdit && std::ranges::any_of(wordsAboutPreset, isThisOne))
         return false;
+    // Presets and Randomize leave locked ones alone, but a module's own buttons don't.
+    const bool undoesButton = mode_ == LoadMode::undoneEdit && !isWhole_;
     uint32_t refused = ParamFlag::readOnly;
     if (mode_ != LoadMode::fullState)
-        refused |= ParamFlag::locked | ParamFlag::instanceSetting;
+        refused |= ParamFlag::instanceSetting | (undoesButton ? 0 : ParamFlag::locked);
     return !info.hasFlag(refused);
 }
 

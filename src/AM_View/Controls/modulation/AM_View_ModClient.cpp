@@ -5,11 +5,14 @@
 #include "AM_View/Controls/modulation/AM_ModMatrixAccess.h"
 #include "AM_View/Controls/modulation/AM_ModulationLink.h"
 #include "AM_View/Controls/modulation/AM_View_ModAssigner.h"
+#include "AM_View/core/AM_UndoHistory.h"
+#include "AM_View/core/AM_ViewControl_Undo.h"
 #include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/manager/AM_ViewFocus.h"
 #include "AM_View/manager/AM_ViewMan.h"
 #include "AM_View/manager/AM_ViewPointer.h"
+#include "AM_View/manager/AM_ViewUndo.h"
 #include "Platform/AM_Input.h"
 
 AM_View_ModClient::AM_View_ModClient(AM_ViewMan& viewMan, const AM_Rect& bounds,
@@ -179,7 +182,15 @@ bool AM_View_ModClient::handleKeyEvent(char32_t key, unsigned modifiers) {
                                 !(getMouseModifiers() & AM_Modifier::secondary) &&
                                 isOnActiveSpot(getMouseDownPoint());
     AM_ViewControl* const edited = wasSpotPressed ? findDepthControl() : nullptr;
-    return (edited ? edited : this)->AM_ViewControl::handleKeyEvent(key, modifiers);
+    if (!edited)
+        return AM_ViewControl::handleKeyEvent(key, modifiers);
+
+    AM_ViewUndo& history = viewMan().history();  // which shall lead back to the spot
+    history.addUndoObject(makeParameterUndo(viewMan(), "Change Mod Depth", *depth_, this));
+    const bool isHandled = edited->AM_ViewControl::handleKeyEvent(key, modifiers);
+    if (!history.getUndoHistory().isGroupOpen())  // nothing has been edited
+        history.commitUndoStep();
+    return isHandled;
 }
 
 // The matrix's own; null in a skin without one.

@@ -1,6 +1,7 @@
 // The saver of the whole sound, and those of modules.
 #include "AM_View/Controls/browser/AM_View_PresetSaver.h"
 #include "AM_View/Controls/browser/BrowserTest.h"
+#include "AM_View/manager/AM_ViewInfoLines.h"
 #include "AM_View/manager/AM_ViewOptions.h"
 #include "AM_View/manager/AM_ViewPreferences.h"
 #include "AudioModulesFrame/stock/AM_GridStructure.h"
@@ -226,6 +227,8 @@ TEST_F(Saver, APatternRunsOnWhileItIsChanged) {
            "Save " + std::string(rig.parameter("MPreset:Seq1").longName) + " settings");
     rig.set("Seq1:NumStps", 3);
     rig.set("Seq1:Note2", 7);
+    rig.user().choose("Lock");  // which presets heed, and buttons don't
+    rig.rightClick("Seq1:Note2");
     rig.set("Seq:Status", 0);
     rig.player().play({{0.0, 60.0, 60}});
     EXPECT_TRUE(isSounding(rig));
@@ -284,6 +287,7 @@ TEST_F(Saver, ARecordingIsTakenBackAndRedoneHoweverItWasBegun) {
         EXPECT_EQ(rig.get("Filter:Cutoff"), 30);
         EXPECT_EQ(rig.get("Seq1:NumStps"), 4);
         EXPECT_EQ(rig.get("Seq:Status"), 1);
+        EXPECT_EQ(rig.viewMan().infoLines().getInfoLine(0).getValueText(), "Off");
         rig.key('z', AM_Modifier::alt | AM_Modifier::shift);
         EXPECT_EQ(rig.get("Seq1:NumStps"), 2);
         rig.key('z', AM_Modifier::alt);

@@ -4,6 +4,7 @@
 #include "AM_View/core/AM_UndoHistory.h"
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/drawing/AM_AGG_Context.h"
+#include "AM_View/manager/AM_ViewOptions.h"
 #include "AM_View/manager/AM_ViewPreferences.h"
 #include "AM_View/manager/AM_ViewUndo.h"
 #include "support/TestFolder.h"
@@ -253,11 +254,19 @@ TEST(DataGraph, WheelSourcesAndSamplesReachTheirParameters) {
     GalleryRig rig(largeGraph("Wheel", "Zoom") +
                    Skin::parameter("G", "Sample Path", "Graphs:Sample") +
                    Skin::parameter("G", "ScopeSource1", "Graphs:Src1") +
-                   Skin::parameter("G", "ScopeSource3", "Graphs:Src2"));
+                   Skin::parameter("G", "ScopeSource3", "Graphs:Src2") +
+                   Skin::control("Knob", "Knob", {0, 0, 40, 40}) +
+                   Skin::parameter("Knob", "Knob Value", "Filter:Cutoff"));
+    rig.viewMan().options().setKeyControlEnabled(true);
+    rig.click("Knob");
+    rig.type("7\n");
     rig.wheel("G", 3);
     EXPECT_EQ(rig.get("Graphs:Zoom"), 4);
     rig.undo();
     EXPECT_EQ(rig.get("Graphs:Zoom"), 3);
+    rig.undo();
+    EXPECT_EQ(rig.get("Graphs:Zoom"), 2);
+    EXPECT_EQ(rig.get("Filter:Cutoff"), 7) << "a step of its own";
 
     const AM_ModuleRequest tap{.kind = AM_ModuleRequest::Kind::matrixSlot,
                                .parameter = &rig.parameter("Graphs:Tap")};
@@ -272,6 +281,7 @@ TEST(DataGraph, WheelSourcesAndSamplesReachTheirParameters) {
     std::filesystem::create_directories(far.parent_path());
     ASSERT_TRUE(
         rig.waitUntil([&] { return !rig.viewMan().getViewInterface().isPresetScanRunning(); }));
+    rig.type("9\n");
     for (const auto& file : {near, far}) {
         std::ofstream(file) << "RIFF";
         rig.dropFiles("G", {file});
@@ -279,6 +289,7 @@ TEST(DataGraph, WheelSourcesAndSamplesReachTheirParameters) {
     }
     rig.undo();
     EXPECT_EQ(rig.getText("Graphs:Sample"), "");
+    EXPECT_EQ(rig.get("Filter:Cutoff"), 9);
 }
 
 TEST(MultiDataGraph, CurvesLieOnTheirAxesAndAreNewWithTheirChangeCount) {

@@ -121,7 +121,10 @@ TEST(Modulation, TheSpotSetsTheDepthAndTheSoundFollows) {
 }
 
 TEST(Modulation, KeysEditWhatWasPressedLastTheDepthOrTheKnob) {
-    MatrixRig rig(KnobRig::bound("Knob", "Depth", {200, 100, 40, 40}, "Knob Value", "MM1:Depth1"));
+    MatrixRig rig(Skin::control("Pane", "Matrix", {200, 100, 40, 40}) +
+                  Skin::property("Matrix", "layer", "Second", 1) +
+                  Skin::control("Knob", "Depth", {0, 0, 40, 40}, "Matrix", 2) +
+                  Skin::parameter("Depth", "Knob Value", "MM1:Depth1"));
     rig.viewMan().options().setKeyControlEnabled(true);
     rig.drag("LFO", "Knob");
     rig.dragBy(spot, {0, -40});
@@ -130,6 +133,8 @@ TEST(Modulation, KeysEditWhatWasPressedLastTheDepthOrTheKnob) {
     EXPECT_EQ(rig.get("Filter:Cutoff"), 50);
     rig.undo();
     EXPECT_EQ(rig.get("MM1:Depth1"), 40);
+    EXPECT_EQ(rig.control("Matrix").getCurrentLayer(), 0) << "the user is at the knob";
+    rig.control("Matrix").setCurrentLayer(1);
     rig.click("Knob");
     rig.type("30\n");
     EXPECT_EQ(rig.get("Filter:Cutoff"), 30);
