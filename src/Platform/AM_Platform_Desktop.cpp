@@ -78,7 +78,16 @@ std::optional<Trash> volumeTrash(const path& top) {
     return Trash{own, top};
 }
 
-// Takes a free name in the trash by creating its record, which says where the item came from.
+// Never within a letter of UTF-8.
+std::string cutName(const std::string& name, std::size_t length) {
+    const auto isWithinLetter = [&] { return (name[length] & 0xC0) == 0x80; };
+    while (length > 0 && length < name.size() && isWithinLetter())
+        --length;
+    return name.substr(0, length);
+}
+
+// Takes a free name in the trash by creating its record, which says where the item came from. Its
+// own name may need all of the 255 bytes, and the record's has more behind it.
 std::optional<std::string> createRecord(const Trash& trash, const path& item) {
     char date[32];
     const time_t now = ::time(nullptr);
@@ -89,11 +98,12 @@ std::optional<std::string> createRecord(const Trash& trash, const path& item) {
     const std::string record =
         "[Trash Info]\nPath=" + FileUri::escape(shown) + "\nDeletionDate=" + date + "\n";
 
+    constexpr std::size_t longestStem = 200, longestExtension = 40;
     for (int number = 1; number < 10000; ++number) {
-        std::string name = item.stem().string();
+        std::string name = cutName(item.stem(), longestStem);
         if (number > 1)
             name += "." + std::to_string(number);
-        name += item.extension().string();
+        name += cutName(item.extension(), longestExtension);
         const path info = trash.folder / "info" / (name + ".trashinfo");
         const int descriptor = ::open(info.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
         if (descriptor < 0 && errno == EEXIST)

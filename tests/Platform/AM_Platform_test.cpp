@@ -146,6 +146,14 @@ TEST_F(PlatformTest, TrashKeepsWhatItTakesAndWhereItWas) {
     const std::string record = readText(trash / "info/Bass, 100%.qpf.trashinfo");
     EXPECT_NE(record.find("Path=" + root_.string() + "/Bass%2C%20100%25.qpf\n"), record.npos);
 
+    std::string longest = "1. ";  // a disk takes 255 bytes
+    for (int letter = 0; letter < 84; ++letter)
+        longest += "\u20ac";
+    for (const std::string& name : {longest, std::string(251, 'n') + ".qpf"}) {
+        fs::create_directories(root_ / name);
+        EXPECT_TRUE(AM_Platform::trash(root_ / name)) << name;
+    }
+
     // A link is thrown away, not what it points at.
     fs::create_directories(root_ / "kept/inner");
     fs::create_symlink(root_ / "kept", root_ / "link");

@@ -79,13 +79,13 @@ bool Database::initialize(const Path& tagDefinition, const Path& nksMap, bool fo
     state_ = DatabaseState::initializing;
     wasUpgraded_ = schema == SchemaFound::outdated;
 
+    knownChangeCount_ = attempt([&] { return getChangeCounter(connection_); });
     loadDirCache();
     savedSearches_.installPredefinedSearches(tags.connection);
     loadSearches();
 
     if (tryToOwn())
         return startAsOwner(schema != SchemaFound::current, forceRescan, options);
-    knownChangeCount_ = attempt([&] { return getChangeCounter(connection_); });
     const ScanState scan = getScanState();
     waitForOtherProcess(scan == ScanState::full || scan == ScanState::interrupted
                             ? DatabaseState::refreshing
@@ -94,8 +94,6 @@ bool Database::initialize(const Path& tagDefinition, const Path& nksMap, bool fo
 }
 
 bool Database::startAsOwner(bool isNew, bool forceRescan, ScanOptions options) {
-    attempt([&] { connection_.execute("UPDATE main.globals SET dbcc = 0;"); });
-    knownChangeCount_ = 0;
     const auto readGlobal = [&](std::string_view statement) {
         return attempt([&] { return queryInt64(connection_, statement); });
     };

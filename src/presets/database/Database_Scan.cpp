@@ -88,7 +88,9 @@ bool Database::startRescan(ScanOptions options) {
 }
 
 bool Database::startScan(ScanState kind, DatabaseState state, ScanOptions options) {
-    if (!claimScan(kind, state)) {
+    // The old rows serve until another program's change is over.
+    const bool canWait = state == DatabaseState::rescanning;
+    if ((canWait && isHeldByAnother()) || !claimScan(kind, state)) {
         // One that is held back is still due. Where one runs, it does the work of both.
         const ScanState scan = getScanState();
         rescanRequested_ |=

@@ -100,7 +100,10 @@ void repairIndex(const AM_Sqlite::Connection& connection, const SchemaIndex& ind
     }
 }
 
+// A mere count, for which no host stands still while another program writes.
 void countStartUp(const AM_Sqlite::Connection& connection) {
+    if (isHeldByAnother(connection))
+        return;
     try {
         AM_Sqlite::Statement(connection, "UPDATE main.globals SET lastUp=?, count=count+1;")
             .run(std::time(nullptr));

@@ -122,7 +122,7 @@ AM_Presets::Database* LibraryDatabase::getDatabase(Access access) const {
 }
 
 std::string LibraryDatabase::describeWait(LibraryState state) const {
-    if (state == LibraryState::written)
+    if (state != LibraryState::scanned)
         return prompts_.text("Waiting for other changes...");
     const bool isOwn = !canWrite() && database_->state() != AM_Presets::DatabaseState::waiting;
     return prompts_.text(isOwn ? "scan" : "wait");
@@ -135,11 +135,11 @@ bool LibraryDatabase::awaitState(LibraryState wanted, std::chrono::seconds patie
     constexpr std::chrono::milliseconds moment{300};  // shorter waits would only flicker
     AM_Modal& modal = viewMan_.prompts().getModal();
     LibraryState found = LibraryState::free;
+    bool hasBegun = false;
     const auto isDecided = [&] {
         found = state();
-        if (found <= wanted && begin && !begin())
-            found = LibraryState::written;
-        return found <= wanted || found >= LibraryState::replaced;
+        hasBegun = found <= wanted && (!begin || begin());
+        return hasBegun || found >= LibraryState::replaced;
     };
     const auto waitFor = [&](Clock::duration time) {
         bool isOver = false;
@@ -157,7 +157,7 @@ bool LibraryDatabase::awaitState(LibraryState wanted, std::chrono::seconds patie
     }
     if (!isOver && !modal.canWait())
         standStillUntil(isDecided);
-    return found <= wanted;
+    return hasBegun;
 }
 
 void LibraryDatabase::standStillUntil(const std::function<bool()>& condition) const {
@@ -192,6 +192,11 @@ AM_Presets::Database* LibraryDatabase::awaitWritingOrTell() const {
     if (!database)
         prompts_.tellUnchangedDatabase();
     return database;
+}
+
+void LibraryDatabase::awaitSearching() const {
+    awaitState(LibraryState::scanned, longPatience,
+               [this] { return canRead() && !(database_ && database_->isHeldByAnother()); });
 }
 
 bool LibraryDatabase::awaitScanOrTell() const {

@@ -33,6 +33,8 @@ public:
     Database* awaitWriting() const;
     // The same, and where it is null, the user is told that his change wasn't made.
     Database* awaitWritingOrTell() const;
+    // Before a search, which is stored but goes on during a scan, once the library can be read.
+    void awaitSearching() const;
     // Before files are written, for which only a scan is in the way: false, after telling why, if
     // the disk is away or the editor closes.
     bool awaitScanOrTell() const;

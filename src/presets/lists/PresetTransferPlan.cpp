@@ -199,8 +199,13 @@ void PresetTransferPlan::movePlan(Choice choice) {
     std::erase_if(entries_,
                   [](const Entry& entry) { return entry.state == Entry::State::inPlace; });
     const LibraryDatabase::MovesInWork moves(list_.library());
+    if (!moves) {  // the user has waited long enough
+        for (Entry& entry : entries_)
+            entry.hasFailed = true;
+        return;
+    }
     run(
-        choice, "Moving presets", [&](const Entry& entry) { return moves && move(entry); },
+        choice, "Moving presets", [this](const Entry& entry) { return move(entry); },
         [this](const Batch& moved) { moveRows(moved); });
 }
 

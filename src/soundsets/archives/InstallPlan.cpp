@@ -32,16 +32,17 @@ public:
         revision = number("revision");
         started_ = number("LastInstallDateStarted");
         finished_ = number("LastInstallDateFinished").value_or(started_.value_or(0));
-        const auto readChecksums = [&](const char* key) {
+        const auto readChecksums = [](const nlohmann::json& listed) {
             Checksums found;
-            if (const auto listed = receipt->find(key); listed != receipt->end())
-                for (const auto& [name, checksum] : listed->items())
-                    if (checksum.is_number_unsigned())
-                        found[name] = checksum.get<std::uint32_t>();
+            for (const auto& [name, checksum] : listed.items())
+                if (checksum.is_number_unsigned())
+                    found[name] = checksum.get<std::uint32_t>();
             return found;
         };
-        checksums = readChecksums("checksums");
-        arriving = readChecksums(arrivingKey);
+        if (const auto listed = receipt->find("checksums"); listed != receipt->end())
+            checksums = readChecksums(*listed);
+        if (const auto listed = receipt->find(arrivingKey); listed != receipt->end())
+            std::ranges::transform(*listed, std::back_inserter(arriving), readChecksums);
         std::error_code error;
         receiptTime_ = std::filesystem::last_write_time(*file, error);
     }
@@ -64,7 +65,10 @@ public:
 
     // For files that the last install has left alone, or whose times were lost in a copy.
     bool hasBrought(const path& name, std::uint32_t checksum) const {
-        return lists(checksums, name, checksum) || lists(arriving, name, checksum);
+        return lists(checksums, name, checksum) ||
+               std::ranges::any_of(arriving, [&](const Checksums& install) {
+                   return lists(install, name, checksum);
+               });
     }
 
     // Older receipts don't list what the title has brought.
@@ -74,7 +78,7 @@ public:
 
     std::optional<std::int64_t> revision;
     Checksums checksums;
-    Checksums arriving;  // what a later install may have brought before it was cut short
+    std::vector<Checksums> arriving;  // what those that were cut short since may have brought
 
 private:
     std::optional<std::int64_t> started_;  // seconds since 1970
@@ -156,7 +160,8 @@ InstallPlan planInstall(Reader& reader, const ProductNames& plugin) {
     std::size_t numTooDeep = 0;
     plan.isNewRevision = last.revision != getRevision(reader);
     plan.checksums = last.checksums;
-    plan.checksums.insert(last.arriving.begin(), last.arriving.end());
+    for (const Checksums& install : last.arriving)
+        plan.checksums.insert(install.begin(), install.end());
     for (const Entry& entry : reader.getEntries()) {
         const auto place = isExcludedByName(entry.name)
                                ? std::nullopt

@@ -39,8 +39,8 @@ InstallPlan planInstall(Reader& reader, const ProductNames& plugin);
 // Of the files that are the title's once the plan is carried out. Reads all of them in a folder, so
 // see first whether there is room.
 Checksums readChecksums(Reader& reader, const InstallPlan& plan);
-// They stand under this key of the receipt from before the first file is written until the install
-// has ended. If it is cut short, the next one knows by them what is ours.
+// They join a list under this key of the receipt before the first file is written. It goes when an
+// install ends; after those that were cut short, the next one knows by it what is ours.
 inline constexpr const char* arrivingKey = "arriving";
 
 // "Deep.qpf.bak", as the saver leaves them beside a preset.

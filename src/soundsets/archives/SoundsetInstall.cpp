@@ -186,7 +186,12 @@ void noteArrivals(const Reader& reader, const Checksums& arriving,
     auto receipt = readReceipt(maker, product, title).value_or(nlohmann::json::object());
     if (!receipt.is_object())
         receipt = nlohmann::json::object();
-    receipt[arrivingKey] = arriving;
+    nlohmann::json& installs = receipt[arrivingKey];
+    if (!installs.is_array())
+        installs = nlohmann::json::array();
+    if (std::ranges::find(installs, nlohmann::json(arriving)) != installs.end())
+        return;
+    installs.push_back(arriving);
     if (!writeReceipt(maker, product, title, receipt))
         AM_STD::traceFormat("Warning: could not write the receipt of '{}'.", title);
 }

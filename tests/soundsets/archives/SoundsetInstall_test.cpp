@@ -232,24 +232,28 @@ TEST_F(SoundsetInstall, ACancelledInstallEndsWithinAFileAndTheNextOneCompletesIt
     EXPECT_FALSE(context->backupsFolder) << "of a file that nobody has changed";
 }
 
-TEST_F(SoundsetInstall, AfterAnUpdateThatWasCutShortTheVersionBeforeComesBack) {
+TEST_F(SoundsetInstall, AfterUpdatesThatWereCutShortTheVersionBeforeComesBack) {
     const Tree before = {{"Cold.qpf", preset("cold")}, {"Warm.qpf", preset("mine")}};
     install({zip()});
     edit(pads / "Warm.qpf", preset("mine"));
     const Path former = testFolder() / "Former.tolvane-soundset";
     rename(archive, former);
 
-    configure({{"revision", 2}});
-    writeText(source / "Presets/Vantor-1/Pads/Cold.qpf", preset("colder"));
-    inflate(source / "Wavetables/Pads/a.wav", 300);
-    beginTask();
-    std::jthread user([&] {
-        EXPECT_TRUE(waitFor([&] { return readText(pads / "Cold.qpf") == preset("colder"); }));
-        context->progress->cancel();
-    });
-    installArchives({source}, *context);
-    user.join();
-    ASSERT_FALSE(exists(data / "Wavetables/Pads/a.wav"));
+    // The first one ends behind the presets, the second one before them.
+    for (const char* large : {"Wavetables/Pads/a.wav", "Documentation/A.txt"}) {
+        configure({{"revision", 2}});
+        writeText(source / "Presets/Vantor-1/Pads/Cold.qpf", preset(large));
+        inflate(source / large, 300);
+        beginTask();
+        std::jthread user([&] {
+            EXPECT_TRUE(waitFor([&] { return exists(AM_FileArchive::partialPath(data / large)); }));
+            context->progress->cancel();
+        });
+        installArchives({source}, *context);
+        user.join();
+        ASSERT_FALSE(exists(data / large));
+        ASSERT_EQ(readText(pads / "Cold.qpf"), preset("Wavetables/Pads/a.wav"));
+    }
 
     EXPECT_EQ(install({former}), "soundsets installed");
     EXPECT_EQ(filesBelow(pads), before);

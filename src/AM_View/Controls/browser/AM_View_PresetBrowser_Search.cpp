@@ -27,7 +27,7 @@ AM_Presets::Database* findSearchableDatabase(const ModulePresetList* list) {
 // The history stores each search, and another program may be writing.
 AM_Presets::Database* awaitSearchableDatabase(const ModulePresetList* list) {
     if (list)
-        list->library().awaitWriting();
+        list->library().awaitSearching();
     return findSearchableDatabase(list);
 }
 
@@ -162,7 +162,9 @@ void AM_View_PresetBrowser::endSearch() {
     // A picked search may be a saved one, whose ID means nothing to the history.
     const auto ended = std::exchange(currentSearch_, nullptr);
     AM_Presets::Database* database = findSearchableDatabase(getList());
-    if (database && std::ranges::count(database->searchHistory().items(), ended) > 0)
+    // The tree shows repeated ones once, so they may stay while another program writes.
+    if (database && std::ranges::count(database->searchHistory().items(), ended) > 0 &&
+        !database->isHeldByAnother())
         database->searchHistory().removeDuplicates(ended->ID);
     if (children_.tagFilter)
         children_.tagFilter->setSelection({});

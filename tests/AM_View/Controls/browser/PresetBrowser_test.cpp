@@ -180,6 +180,15 @@ TEST_F(Search, WordsAndTagsRefineOneSearchUntilAFolderIsShown) {
     EXPECT_THAT(in(search), ElementsAre("Deep", "Wire"));
 }
 
+TEST_F(Search, TagsAreFoundDuringAScan) {
+    browse();
+    rig.click("_SearchButton");
+    ASSERT_TRUE(list().library().shareDatabase()->beginInstall());
+    rig.click(chip("Mono"));
+    EXPECT_THAT(rows(), ElementsAre("Deep"));
+    list().library().shareDatabase()->endInstall();
+}
+
 TEST_F(Search, TheFieldKeepsTheKeysUntilEscapeDownOrAPress) {
     browse();
     rig.useRealPrompts();
