@@ -193,12 +193,11 @@ void AM_AudioMan::resetModules() {
     parameterManager_->applyChanges();
     serveRequests();
     // Many hosts reset an instance twice before they play.
-    const uint32_t sound = parameterManager_->countLoads();
-    keepsLevels_ = keepsLevels_ || root_->isSettled(*globals_, sound);
+    keepsLevels_ = keepsLevels_ || root_->isSettled(*globals_);
     root_->resetAll();
     if (!keepsLevels_ && mayTakeTime() && presetFade_.getStage() == AM_PresetFade::fadeIn) {
         const ScopedDenormals flushDenormals;
-        root_->settle(*globals_, sound);
+        root_->settle(*globals_);
         keepsLevels_ = true;
         root_->resetAll();
     }

@@ -37,7 +37,7 @@ struct circuitModule {
     // with each sample. A module that isn't switching has 0 for both.
     float dryLevel = 0.0f;
     float dryStep = 0.0f;
-    bool isFading() const { return dryStep != 0.0f; }
+    bool isFading() const { return dryLevel != 0.0f || dryStep != 0.0f; }
 
     // Set by an effect whose input comes back later: how loud that is now, mixed in or not, and for
     // how many seconds it may be silent in between.

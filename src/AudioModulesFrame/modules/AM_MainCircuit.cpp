@@ -135,12 +135,14 @@ void AM_MainLoopCircuit::runMainCircuit(uint32_t first, uint32_t count, circuitM
     circuit.runChildren(first, count, record, globals);
 }
 
-bool AM_MainLoopCircuit::isSettled(const globalData& globals, uint32_t sound) const {
-    return settled_.sampleRate == globals.sampleRate && settled_.sound == sound &&
+bool AM_MainLoopCircuit::isSettled(const globalData& globals) {
+    if (knobs_.hasChanged())
+        settled_ = {};
+    return settled_.sampleRate == globals.sampleRate &&
            settled_.subBlockCounter == globals.subBlockCounter;
 }
 
-void AM_MainLoopCircuit::settle(globalData& globals, uint32_t sound) {
+void AM_MainLoopCircuit::settle(globalData& globals) {
     if (!settlingModule_)
         return;
     size_t size = 0;
@@ -156,7 +158,10 @@ void AM_MainLoopCircuit::settle(globalData& globals, uint32_t sound) {
         std::copy_n(before, state.size(), state.begin());
         before += static_cast<ptrdiff_t>(state.size());
     });
-    settled_ = {globals.sampleRate, sound, globals.subBlockCounter};
+    settled_ = {globals.sampleRate, globals.subBlockCounter};
+    knobs_ = {};
+    for (const AM_AudioObject* const module : std::span(globals.modules, globals.numModules))
+        knobs_.add(*module);
 }
 
 template <typename Function>

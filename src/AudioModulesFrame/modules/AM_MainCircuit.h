@@ -2,6 +2,7 @@
 #pragma once
 
 #include "AudioModulesFrame/modules/AM_Circuit.h"
+#include "AudioModulesFrame/modules/AM_ParameterWatch.h"
 
 class AM_ParameterProcessor;
 struct AM_PolyModulationSlots;
@@ -39,9 +40,9 @@ public:
     void setSettlingModule(const AM_AudioObject* module) { settlingModule_ = module; }
     // After a reset: lets it find that level unheard, and leaves all others as they were. What
     // follows the player or the song doesn't run. Takes milliseconds.
-    void settle(globalData& globals, uint32_t sound);
-    // Whether nothing has run since then, and the number of the sound is still the same.
-    bool isSettled(const globalData& globals, uint32_t sound) const;
+    void settle(globalData& globals);
+    // Whether nothing has run since then, and nobody has moved a knob.
+    bool isSettled(const globalData& globals);
 
     ProcessFunction getProcessFunction(globalData& globals) override;
     void prepareRunList(globalData& globals) override;
@@ -72,9 +73,9 @@ private:
     std::vector<std::byte> statesBefore_;
     struct {
         float sampleRate = 0.0f;
-        uint32_t sound = 0;
         uint64_t subBlockCounter = 0;
     } settled_;
+    AM_ParameterWatch knobs_;  // of all modules, since then
     std::unique_ptr<AM_PolyModulationSlots> paraMods_;
     AM_ParameterProcessor* firstProcessor_ = nullptr;
     bool overridesOutput_ = false;

@@ -6,6 +6,15 @@
 #include <cstring>
 #include <utility>
 
+namespace {
+
+// The share of the unprocessed signal behind two fades.
+float joinFades(float first, float second) {
+    return 1.0f - (1.0f - std::clamp(first, 0.0f, 1.0f)) * (1.0f - second);
+}
+
+}  // namespace
+
 void AM_SettingsFade::follow(AM_AudioObject& module) {
     block_ = {module.getParameterMemory(), module.getParameterMemorySize() / sizeof(float)};
     heard_.assign(block_.begin(), block_.end());
@@ -29,30 +38,32 @@ void AM_SettingsFade::begin(std::span<circuitModule> records, uint32_t numSample
                             float sampleRate) {
     constexpr float fadeTime = 0.02f;  // seconds
     const float seconds = static_cast<float>(numSamples) / sampleRate;
-    const circuitModule& first = records.front();
-    if (first.isFading())
-        dryLevel_ = 0.0f;
+    circuitFade_ = {records.front().dryLevel, records.front().dryStep};
     const bool isHeard =
-        std::exchange(hasPlayed_, true) && dryLevel_ < 1.0f && first.dryLevel < 1.0f;
-    const bool playsOn = isHeard && isOutdated();
-    const bool staysAway = playsOn || (dryLevel_ == 1.0f && !hasArrived(seconds));
-    if (!playsOn)
+        std::exchange(hasPlayed_, true) && dryLevel_ < 1.0f && circuitFade_.level < 1.0f;
+    playsOn_ = isHeard && (playsOn_ || isOutdated());
+    const bool staysAway = playsOn_ || (dryLevel_ == 1.0f && !hasArrived(seconds));
+    if (!playsOn_)
         std::ranges::copy(block_, heard_.begin());
 
-    isFading_ = (staysAway || dryLevel_ > 0.0f) && !first.isFading();
-    const float step = staysAway ? 1.0f : -1.0f;
-    for (circuitModule& record : records) {
-        if (playsOn)
-            record.parameters = heard_.data();
-        if (isFading_) {
-            record.dryLevel = dryLevel_;
-            record.dryStep = step / (fadeTime * sampleRate);
-        }
-    }
-    if (isFading_)
-        dryLevel_ = std::clamp(dryLevel_ + step * seconds / fadeTime, 0.0f, 1.0f);
+    const float before = dryLevel_;
+    const float step = seconds / fadeTime;
+    dryLevel_ = std::clamp(before + (staysAway ? step : -step), 0.0f, 1.0f);
     if (dryLevel_ < 1.0f)
         dryTime_ = calmTime_ = 0.0f;
+
+    const float start = joinFades(circuitFade_.level, before);
+    const float end = joinFades(
+        circuitFade_.level + circuitFade_.step * static_cast<float>(numSamples), dryLevel_);
+    const bool isFading = before > 0.0f || dryLevel_ > 0.0f;
+    for (circuitModule& record : records) {
+        if (playsOn_)
+            record.parameters = heard_.data();
+        if (isFading) {
+            record.dryLevel = start;
+            record.dryStep = (end - start) / static_cast<float>(numSamples);
+        }
+    }
 }
 
 // Whether the knobs have glided to their places, and the effect has got used to them. Automation
@@ -60,7 +71,7 @@ void AM_SettingsFade::begin(std::span<circuitModule> records, uint32_t numSample
 bool AM_SettingsFade::hasArrived(float seconds) {
     constexpr float longestGlide = 0.1f;
     constexpr float settlingTime = 0.02f;
-    const bool moves = !std::ranges::equal(heard_, block_);
+    const bool moves = std::memcmp(heard_.data(), block_.data(), block_.size_bytes()) != 0;
     dryTime_ += seconds;
     calmTime_ = moves && dryTime_ < longestGlide ? 0.0f : calmTime_ + seconds;
     return calmTime_ > settlingTime;
@@ -69,11 +80,12 @@ bool AM_SettingsFade::hasArrived(float seconds) {
 void AM_SettingsFade::end(std::span<circuitModule> records) const {
     for (circuitModule& record : records) {
         record.parameters = block_.data();
-        if (isFading_)
-            record.dryLevel = record.dryStep = 0.0f;
+        record.dryLevel = circuitFade_.level;
+        record.dryStep = circuitFade_.step;
     }
 }
 
+// Bit by bit: as floats, small integers are denormal, and count as equal.
 bool AM_SettingsFade::isOutdated() const {
     return std::ranges::any_of(switches_, [this](uint32_t place) {
         return std::memcmp(&heard_[place], &block_[place], sizeof(float)) != 0;

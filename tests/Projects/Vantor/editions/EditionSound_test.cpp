@@ -433,6 +433,24 @@ TEST(EditionSound, TheFirstNoteAfterALoadSounds) {
     }
 }
 
+// Hosts that render at once set the knobs of an instance that they have activated before.
+TEST(EditionSound, TheFirstNoteIsTheSameWhetherItsKnobsWereLoadedOrSet) {
+    for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {
+        const auto render = [edition](const char* sound, float cutoff) {
+            EditionPlayer player(edition);
+            player.engine.setStateInfo(sound, LoadMode::preset);
+            player.engine.resetForHost();
+            player.set("Filter", "Cutoff", cutoff);
+            player.engine.resetForHost();
+            player.play({{0.0, 0.1, 45}});
+            player.render(0.1);
+            return player.outputs[0];
+        };
+        EXPECT_EQ(render("#cm=Filter\nCutoff=60\n", 60.0f),
+                  render("#cm=Filter\nCutoff=10\n", 60.0f));
+    }
+}
+
 // Master keyboards send it along with each choice of a sound.
 TEST(EditionSound, TheFirstKeyBehindAPanicButtonSoundsThoughBothHadToWait) {
     for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {

@@ -122,6 +122,17 @@ TEST_F(EffectGrid, NobodyHearsAnEffectBeingSetAnew) {
             changing = std::max(changing, play(0.5));
             steady = std::max(steady, play(1.0));
         }
+        // Switched off, and on again, before it has come back.
+        for (const double pause : {0.01, 0.03, 0.05}) {
+            for (const int setting : {1, 0}) {
+                instance.set(change.effect, change.choice, change.choices[setting]);
+                changing = std::max(changing, play(pause));
+                arrange({});
+                changing = std::max(changing, play(pause));
+                arrange({change.effect});
+                changing = std::max(changing, play(0.5));
+            }
+        }
         EXPECT_LT(changing, 5.0 * steady) << change.effect;  // a click is a hundred times as rough
     }
 }
