@@ -5,6 +5,7 @@
 #include "AM_View/Controls/browser/AM_View_PresetSelector.h"
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/manager/AM_ViewPrompts.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
 #include "presets/lists/PresetLoading.h"
@@ -100,7 +101,7 @@ private:
         PresetDice dice(
             *list().library().getTagDescription(),
             {"warm", "wide", "glassy", "copper", "night", "wire", "velvet", "amber", "hollow"});
-        const std::string state = rig_->player().engine.getStateInfo();
+        const std::string state = rig_->player().engine.states().getStateInfo();
         const std::string body(readPresetMeta(state).body);
         for (const char* empty : {"Inbox", "Outbox"})
             create_directories(rig_->dataFolder() / "UserPresets/Vantor-1" / empty);

@@ -1,6 +1,7 @@
 // Packing and installing 5,000 presets beside zip and unzip, and the memory that a large file
 // takes.
 #include "AM_Files/AM_DataFolder_Search.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "soundsets/archives/ArchivePack.h"
 #include "soundsets/archives/SoundsetInstall.h"
 #include "support/EditionPlayer.h"
@@ -20,7 +21,7 @@ using namespace AM_FileArchive;
 class LargeSoundset {
 public:
     explicit LargeSoundset(int numPresets = 5000) : folder_((makeTestFolders(), testFolder())) {
-        const std::string state = EditionPlayer(Edition::vantor1).engine.getStateInfo();
+        const std::string state = EditionPlayer(Edition::vantor1).engine.states().getStateInfo();
         const std::string preset =
             PresetTexts{"Pads", "Ann"}.metaBlock() + std::string(readPresetMeta(state).body);
         writeText(source() / "config.json",

@@ -1,6 +1,7 @@
 // What whole instruments cost. "load" is the share of one core that an instance takes at best, and
 // "first" the most that any block takes while an instance starts to play, both as parts of the time
 // that the blocks last.
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "Projects/Vantor/editions/BuiltInPresets.h"
 #include "support/EditionPlayer.h"
@@ -17,7 +18,7 @@ class TimedPlayer : public EditionPlayer {
 public:
     // Plays the edition's first built-in sound.
     explicit TimedPlayer(Edition edition) : EditionPlayer(edition, sampleRate) {
-        engine.setStateInfo(getBuiltInPreset(edition, 0), LoadMode::preset);
+        engine.states().setStateInfo(getBuiltInPreset(edition, 0), LoadMode::preset);
         render(0.1);
     }
 

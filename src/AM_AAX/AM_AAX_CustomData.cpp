@@ -4,6 +4,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/interface/AM_EditorScope.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "AudioModulesFrame/formats/AM_PresetLines.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "Platform/AM_Platform.h"
@@ -190,7 +191,7 @@ bool AM_AAX_CustomData::takeValue(AAX_CTypeID id, std::string_view data) {
     }
     view_setParameter(index, *value);
     if (info->hasFlag(ParamFlag::refreshesFolder))
-        getAudioMan()->sendHostNotification(AM_HostNotification::valuesChanged, 0);
+        getAudioMan()->mainThread().sendHostNotification(AM_HostNotification::valuesChanged, 0);
     return true;
 }
 

@@ -3,6 +3,8 @@
 
 #include "PluginABI/aax_abi.h"
 
+#include <cstddef>
+
 // The result is that of the last effect; one that can't be described is left out.
 AAX_Result GetEffectDescriptions(AAX_ICollection& collection);
 

@@ -3,6 +3,8 @@
 #include "AM_AAX/AM_AAX_Identifiers.h"
 #include "AM_Files/AM_String.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 namespace {
@@ -20,13 +22,13 @@ AM_AAX_ParameterManager::AM_AAX_ParameterManager(AM_AudioMan& engine, AAX_IContr
     : engine_(engine),
       controller_(controller),
       texts_(engine),
-      byPublishedIndex_(engine.getNumPublishedParameters()),
+      byPublishedIndex_(engine.parameters().getNumPublishedParameters()),
       changed_(byPublishedIndex_.size()) {
     AAX_SParameterInfo bypass{"", "Master Bypass", AAX_EParameterType::discrete, 2, 0.0};
     AM_STD::copyText(AM_AAX::masterBypassId, bypass.id);
     parameters_.emplace_back(bypass, nullptr, 0.0);
-    for (int index = 0; index < engine.getNumPublishedParameters(); ++index) {
-        const ParamInfo& info = *engine.getParamInfo(AM_HostIndex(index));
+    for (int index = 0; index < engine.parameters().getNumPublishedParameters(); ++index) {
+        const ParamInfo& info = *engine.parameters().getParamInfo(AM_HostIndex(index));
         if (info.kind != ParamKind::meter)
             add(info);
     }
@@ -40,8 +42,8 @@ void AM_AAX_ParameterManager::add(const ParamInfo& info) {
 
     std::string name = info.getDisplayName();
     if (engine_.getProcessDescription().modulePrefixedParameterNames)
-        name = AM_STD::toText("%s:%s", engine_.getModuleInfo(info.moduleID)->getShortDisplayName(),
-                              name);
+        name = AM_STD::toText(
+            "%s:%s", engine_.modules().getModuleInfo(info.moduleID)->getShortDisplayName(), name);
     const float range = info.maxValue - info.minValue;
     const bool isDiscrete = info.isStoredAsInteger();
     AAX_SParameterInfo& description = parameter.description;
@@ -69,7 +71,7 @@ bool AM_AAX_ParameterManager::isBypassed() const {
 bool AM_AAX_ParameterManager::update(Parameter& parameter, double value) {
     const bool isNews = parameter.value.exchange(value) != value;
     if (const ParamInfo* const info = parameter.info) {
-        engine_.setParameterValueFromAnyThread(
+        engine_.parameters().setParameterValueFromAnyThread(
             info->ParamID, static_cast<float>(HostParameters::fromNormalized(*info, value)));
         if (isNews && engine_.getParaMan()->hasFlag(info->ParamID, ParamFlag::refreshesFolder))
             allChangedByEngine();
@@ -81,7 +83,8 @@ double AM_AAX_ParameterManager::getValueInEngine(const Parameter& parameter) con
     const ParamInfo* const info = parameter.info;
     if (!info)
         return parameter.value;
-    return HostParameters::toNormalized(*info, engine_.getParameterValue(info->ParamID));
+    return HostParameters::toNormalized(*info,
+                                        engine_.parameters().getParameterValue(info->ParamID));
 }
 
 std::string AM_AAX_ParameterManager::getText(const Parameter& parameter, double value) const {
@@ -96,7 +99,7 @@ std::string AM_AAX_ParameterManager::getText(const Parameter& parameter, double 
 std::optional<double> AM_AAX_ParameterManager::parseText(const Parameter& parameter,
                                                          std::string_view text) const {
     if (parameter.info)
-        return engine_.parseValueText(parameter.info->ParamID, text, true);
+        return engine_.parameters().parseValueText(parameter.info->ParamID, text, true);
     if (text != bypassStates[false] && text != bypassStates[true])
         return {};
     return text == bypassStates[true] ? 1.0 : 0.0;
@@ -105,7 +108,8 @@ std::optional<double> AM_AAX_ParameterManager::parseText(const Parameter& parame
 // ---- what the engine changes -------------------------------------------------------------------
 
 void AM_AAX_ParameterManager::changedByEngine(AM_ParamIndex index) {
-    if (const AM_HostIndex published = engine_.getPublishedIndex(index); published.exists())
+    if (const AM_HostIndex published = engine_.parameters().getPublishedIndex(index);
+        published.exists())
         changed_.mark(published.number());
 }
 

@@ -3,6 +3,7 @@
 
 #include "AM_AAX/AM_AAX_Render.h"
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 
 #include <cmath>
 #include <cstring>
@@ -46,10 +47,10 @@ AAX_Result AM_AAX_Parameters::Initialize(AAX_IController* controller) {
 void AM_AAX_Parameters::EffectInit(AAX_IController& controller) {
     AM_STD::trace("EffectInit");
     instance_ = std::make_unique<Instance>(pluginCode_, controller);
-    instance_->engine.setHostCallback(
+    instance_->engine.mainThread().setHostCallback(
         [this](AM_HostNotification code, int32_t value) { handleNotification(code, value); });
     reportLatency();
-    instance_->engine.startOwnDispatcher();
+    instance_->engine.mainThread().startOwnDispatcher();
     AM_STD::trace("done EffectInit");
 }
 

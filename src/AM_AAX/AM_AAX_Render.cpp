@@ -2,6 +2,7 @@
 
 #include "AudioModulesFrame/basics/HostGuard.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
 #include "AudioModulesFrame/hosts/HostTransport.h"
 
 #include <algorithm>
@@ -31,8 +32,9 @@ void passMidi(AAX_Context context, AM_AudioMan& engine) {
          std::span(stream.packets, stream.packets ? stream.count : 0)) {
         if (thru)
             thru->PostMIDIPacket(packet);
-        engine.processMidiBytes(packet.data, std::min<size_t>(packet.length, sizeof packet.data),
-                                static_cast<int32_t>(packet.timestamp));
+        engine.controllers().processMidiBytes(packet.data,
+                                              std::min<size_t>(packet.length, sizeof packet.data),
+                                              static_cast<int32_t>(packet.timestamp));
     }
 }
 

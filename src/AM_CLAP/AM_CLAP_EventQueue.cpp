@@ -5,6 +5,8 @@
 #include "AM_CLAP/AM_CLAP_Transport.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 
 #include <algorithm>
 
@@ -183,13 +185,14 @@ void AM_CLAP_EventQueue::handleMidi(const Clap::MidiEvent& event, uint32_t times
         const auto key = static_cast<int16_t>(bytes[1] & 0x7F);
         notes_.start({.port = 0, .channel = channel, .key = key}, *output_, event.header.time);
     }
-    engine_.processMidiBytes(bytes, sizeof event.data, static_cast<int32_t>(timestamp));
+    engine_.controllers().processMidiBytes(bytes, sizeof event.data,
+                                           static_cast<int32_t>(timestamp));
 }
 
 // ---- parameters --------------------------------------------------------------------------------
 
 bool AM_CLAP_EventQueue::isPublished(uint32_t parameter) const {
-    if (parameter < static_cast<uint32_t>(engine_.getNumPublishedParameters()))
+    if (parameter < static_cast<uint32_t>(engine_.parameters().getNumPublishedParameters()))
         return true;
     host_.report("host automating unknown parameter");
     return false;
@@ -201,14 +204,15 @@ void AM_CLAP_EventQueue::handleParameterValue(const Clap::ParameterEvent& event)
         return;
     const AM_HostIndex index(event.parameterId);
     if (!changes_.isHeld(index))
-        engine_.setParameterValue(engine_.getInternalIndex(index), static_cast<float>(event.value));
+        engine_.parameters().setParameterValue(engine_.parameters().getInternalIndex(index),
+                                               static_cast<float>(event.value));
 }
 
 void AM_CLAP_EventQueue::handleModulation(const Clap::ParameterEvent& event) {
     AM_CLAP_NoteAddress note = getAddress(event);
     if (!isPublished(event.parameterId) || !notes_.resolve(note))
         return;
-    engine_.setNoteParameterModulation(engine_.getInternalIndex(AM_HostIndex(event.parameterId)),
-                                       static_cast<float>(event.value), note.noteId, note.channel,
-                                       note.key, 0);
+    engine_.setNoteParameterModulation(
+        engine_.parameters().getInternalIndex(AM_HostIndex(event.parameterId)),
+        static_cast<float>(event.value), note.noteId, note.channel, note.key, 0);
 }

@@ -2,6 +2,7 @@
 
 #include "AM_CLAP/AM_CLAP_Host.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 
 namespace {
 
@@ -34,13 +35,13 @@ bool AM_CLAP_ParameterChanges::isWaiting() const {
 
 void AM_CLAP_ParameterChanges::prepare() {
     for (AM_ChangeMap* map : {&byEngine_, &byUser_, &held_, &touched_, &told_})
-        *map = AM_ChangeMap(static_cast<size_t>(engine_.getNumPublishedParameters()));
+        *map = AM_ChangeMap(static_cast<size_t>(engine_.parameters().getNumPublishedParameters()));
     // Of what lies between a gesture's begin and end, Qtractor records the last value alone.
     sendsGestures_ = engine_.getHostName() != AM_CLAP_Host::qtractor;
 }
 
 bool AM_CLAP_ParameterChanges::isPublished(AM_HostIndex index) const {
-    return index.isWithin(engine_.getNumPublishedParameters());
+    return index.isWithin(engine_.parameters().getNumPublishedParameters());
 }
 
 void AM_CLAP_ParameterChanges::mark(AM_ChangeMap& map, AM_HostIndex index) {
@@ -91,8 +92,8 @@ bool AM_CLAP_ParameterChanges::sendParameter(const Clap::OutputEvents& events, u
     }
     if (((due.byUser | due.byEngine) & bit) != 0) {
         const uint32_t flags = (due.byUser & bit) != 0 ? 0 : Clap::eventDontRecord;
-        const float value =
-            engine_.getParameterValue(engine_.getInternalIndex(AM_HostIndex(index)));
+        const float value = engine_.parameters().getParameterValue(
+            engine_.parameters().getInternalIndex(AM_HostIndex(index)));
         if (!pushValue(events, time, index, value, flags))
             return false;
     }

@@ -2,6 +2,7 @@
 
 #include "AM_Files/AM_String.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 
 #include <algorithm>
 
@@ -29,7 +30,7 @@ uint32_t getFlags(const ParamInfo& info) {
 }  // namespace
 
 uint32_t AM_CLAP_Params::count() const {
-    return static_cast<uint32_t>(engine_.getNumPublishedParameters());
+    return static_cast<uint32_t>(engine_.parameters().getNumPublishedParameters());
 }
 
 const ParamInfo* AM_CLAP_Params::find(uint32_t id) const {
@@ -55,8 +56,8 @@ bool AM_CLAP_Params::getValue(uint32_t id, double* value) const {
     const ParamInfo* const parameter = find(id);
     if (!parameter || !value)
         return false;
-    *value = std::clamp(engine_.getParameterValue(parameter->ParamID), parameter->minValue,
-                        parameter->maxValue);
+    *value = std::clamp(engine_.parameters().getParameterValue(parameter->ParamID),
+                        parameter->minValue, parameter->maxValue);
     return true;
 }
 
@@ -73,7 +74,7 @@ bool AM_CLAP_Params::textToValue(uint32_t id, const char* text, double* value) c
     const ParamInfo* const parameter = find(id);
     if (!parameter || !text || !value)
         return false;
-    const auto parsed = engine_.parseValueText(parameter->ParamID, text, false);
+    const auto parsed = engine_.parameters().parseValueText(parameter->ParamID, text, false);
     if (parsed)
         *value = *parsed;
     return parsed.has_value();

@@ -2,6 +2,9 @@
 #include "AM_CLAP/AM_CLAP_Plugin.h"
 
 #include "AM_STD/AM_TraceFormat.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include <algorithm>
@@ -83,11 +86,11 @@ bool AM_CLAP_Plugin::init() {
     params_.readPreferences();
     const std::string_view name = engine_.getParaMan()->getCoreText(CoreParameter::presetFile);
     if (name == "default.qpf" || name == "...")
-        engine_.setPresetName("initialize");
+        engine_.states().setPresetName("initialize");
     engine_.setRenderMode(AM_RenderMode::realTime);
-    engine_.setHostCallback(
+    engine_.mainThread().setHostCallback(
         [this](AM_HostNotification code, int32_t value) { receive(code, value); });
-    engine_.setTimerCallback([this] { tick(); });
+    engine_.mainThread().setTimerCallback([this] { tick(); });
     toldLatency_ = getLatency();
     AM_STD::trace("AM_CLAP_Plugin::init with latency of %d samples", toldLatency_);
     initTime_ = Clock::now();
@@ -171,7 +174,8 @@ void AM_CLAP_Plugin::receive(AM_HostNotification code, int32_t value) {
     switch (code) {
         case AM_HostNotification::parameterChanged:
             if (!isLoadingState_)
-                changes_.changedByEngine(engine_.getPublishedIndex(AM_ParamIndex(value)));
+                changes_.changedByEngine(
+                    engine_.parameters().getPublishedIndex(AM_ParamIndex(value)));
             break;
         case AM_HostNotification::noteEnded:
             events_.getNotes().markEnded(value >> 16, value & 0x7F);

@@ -11,6 +11,7 @@
 #include "AM_CLAP/AM_CLAP_RemoteControls.h"
 #include "AM_CLAP/AM_CLAP_Transport.h"
 #include "AM_CLAP/AM_CLAP_View_Interface.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "PluginABI/clap_abi.h"
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
@@ -80,7 +81,7 @@ private:
     AM_CLAP_ParameterChanges changes_{engine_};
     AM_CLAP_Transport transport_{engine_};
     AM_CLAP_EventQueue events_{engine_, host_, changes_, transport_};
-    AM_CLAP_Dispatcher dispatcher_{engine_.getEventLoop(), host_};
+    AM_CLAP_Dispatcher dispatcher_{engine_.mainThread().getEventLoop(), host_};
     AM_CLAP_View_Interface view_{engine_, host_, changes_, dispatcher_};
 
     Clock::time_point initTime_{};

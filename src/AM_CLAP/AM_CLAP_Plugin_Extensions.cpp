@@ -2,6 +2,7 @@
 #include "AM_CLAP/AM_CLAP_Plugin.h"
 #include "AM_CLAP/AM_CLAP_State.h"
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/hosts/HostState.h"
 
 #include <filesystem>
@@ -118,9 +119,9 @@ bool AM_CLAP_Plugin::loadPreset(uint32_t locationKind, const char* location, con
         return false;
     }
     const std::filesystem::path file(location);
-    if (!engine_.isEngaged() || !engine_.loadPreset(file))
+    if (!engine_.isEngaged() || !engine_.states().loadPreset(file))
         return false;
-    engine_.setPresetName(file.filename().native());
+    engine_.states().setPresetName(file.filename().native());
     return true;
 }
 

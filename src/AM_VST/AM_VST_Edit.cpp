@@ -1,6 +1,8 @@
 #include "AM_VST/AM_VST_Edit.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "Projects/Vantor/editions/PublicParameters.h"
 #include "soundsets/nks/AM_Exception.h"
 #include "soundsets/nks/ControllerAssignmentChunk.h"
@@ -45,7 +47,7 @@ void AM_VST_Edit::handleNotification(AM_HostNotification code, int32_t value) {
             sendKeyColours(value);
             break;
         case AM_HostNotification::controllersChanged:
-            if (engine_.isPreferenceOn("NKS Auto Map"))
+            if (engine_.preferences().isPreferenceOn("NKS Auto Map"))
                 sendControllerAssignments();
             break;
         case AM_HostNotification::keyStates:
@@ -64,7 +66,7 @@ void AM_VST_Edit::updateHostDisplay(bool isOwnChange) {
     if (!isOwnChange || !isQtractor())
         return;
     const auto [module, parameter] = getQuietParameter(engine_.getEdition());
-    if (const ParamInfo* info = engine_.findParameter(module, parameter)) {
+    if (const ParamInfo* info = engine_.parameters().findParameter(module, parameter)) {
         const int32_t index = info->publishedIndex.number();
         view_.reportWhenIdle(Vst2::Automate, index, effect_.getParameter(&effect_, index));
     }
@@ -92,8 +94,9 @@ void AM_VST_Edit::sendKeyColours(int32_t colour) {
 AM_VST_Edit::Keys AM_VST_Edit::readKeys() {
     const AM_AudioMan::MainThreadScope scope(engine_);
     Keys keys{};
-    if (const ParamInfo* info = engine_.findParameterByShortName("KeyP"))
-        std::memcpy(keys.data(), engine_.getParameterValueComplex(info->ParamID), keys.size());
+    if (const ParamInfo* info = engine_.parameters().findParameterByShortName("KeyP"))
+        std::memcpy(keys.data(), engine_.parameters().getParameterValueComplex(info->ParamID),
+                    keys.size());
     return keys;
 }
 

@@ -1,6 +1,7 @@
 #include "AM_VST/AM_VST_View_Interface.h"
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/hosts/HostParameters.h"
 
 #include <algorithm>
@@ -94,14 +95,14 @@ void AM_VST_View_Interface::showInitialName() {
     constexpr std::string_view unnamed = "initialize";
     const AM_EditorScope scope(getAudioMan());
     std::array<char, 128> name{};
-    getAudioMan()->getPresetName(name.data(), name.size());
+    getAudioMan()->states().getPresetName(name.data(), name.size());
     if (name.data() == unnamed)
         externSetPresetName(unnamed);
 }
 
 void AM_VST_View_Interface::nativePresetChanged(std::string_view name) {
     AM_Hosted_View_Interface::nativePresetChanged(name);
-    getAudioMan()->setPresetName(name);
+    getAudioMan()->states().setPresetName(name);
 }
 
 // ---- reports -----------------------------------------------------------------------------------

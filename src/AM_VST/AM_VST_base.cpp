@@ -2,6 +2,8 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/HostGuard.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "Platform/AM_Platform.h"
 
 #include <algorithm>
@@ -29,9 +31,9 @@ AM_VST_base::AM_VST_base(Vst2::HostCallback host, Edition edition)
 }
 
 void AM_VST_base::start() {
-    engine_.setHostCallback(
+    engine_.mainThread().setHostCallback(
         [this](AM_HostNotification code, int32_t value) { handleNotification(code, value); });
-    engine_.startOwnDispatcher();
+    engine_.mainThread().startOwnDispatcher();
 }
 
 bool AM_VST_base::close() {
@@ -106,7 +108,7 @@ void AM_VST_base::describe() {
         effect_.numPrograms = 0;
     effect_.uniqueId = static_cast<int32_t>(engine_.getPluginId());
     effect_.version = getVendorVersion();
-    effect_.numParameters = engine_.getNumPublishedParameters();
+    effect_.numParameters = engine_.parameters().getNumPublishedParameters();
     effect_.numInputs = static_cast<int32_t>(description.inputBusses * description.channelsPerBus);
     effect_.numOutputs =
         static_cast<int32_t>(description.outputBusses * description.channelsPerBus);

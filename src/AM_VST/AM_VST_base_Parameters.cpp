@@ -4,6 +4,9 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_VST/AM_VST_base.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/hosts/HostState.h"
 #include "Platform/AM_Platform.h"
 
@@ -15,13 +18,13 @@ const ParamInfo* AM_VST_base::findParameter(int32_t index) const {
 }
 
 float AM_VST_base::getValue(const ParamInfo& info) const {
-    return engine_.getParameterValue(info.ParamID);
+    return engine_.parameters().getParameterValue(info.ParamID);
 }
 
 void AM_VST_base::setParameter(int32_t index, float value) {
     const AM_STD::AudioThreadScope traceThroughRing;
     if (const ParamInfo* info = findParameter(index))
-        engine_.setParameterValueFromAnyThread(
+        engine_.parameters().setParameterValueFromAnyThread(
             info->ParamID, static_cast<float>(HostParameters::fromNormalized(*info, value)));
 }
 
@@ -33,7 +36,8 @@ float AM_VST_base::getParameter(int32_t index) const {
 // Hosts show a flat list, so each name begins with its module's.
 std::string AM_VST_base::getParameterName(int32_t index) const {
     const ParamInfo* const info = findParameter(index);
-    const ModuleInfo* const module = info ? engine_.getModuleInfo(info->moduleID) : nullptr;
+    const ModuleInfo* const module =
+        info ? engine_.modules().getModuleInfo(info->moduleID) : nullptr;
     if (!module)
         return {};
     const std::string name =
@@ -64,12 +68,12 @@ std::string AM_VST_base::getParameterLabel(int32_t index) const {
 
 void AM_VST_base::setProgramName(std::string_view name) {
     if (name != getPresetName())
-        engine_.setPresetName(name);
+        engine_.states().setPresetName(name);
 }
 
 std::string AM_VST_base::getPresetName() const {
     std::array<char, 128> name{};
-    engine_.getPresetName(name.data(), name.size());
+    engine_.states().getPresetName(name.data(), name.size());
     return name.data();
 }
 
@@ -82,7 +86,7 @@ std::string AM_VST_base::getProgramName() const {
 }
 
 std::string_view AM_VST_base::getChunk(bool isProgram) {
-    chunk_ = isProgram ? engine_.getStateInfo() : HostState::write(engine_);
+    chunk_ = isProgram ? engine_.states().getStateInfo() : HostState::write(engine_);
     return chunk_;
 }
 

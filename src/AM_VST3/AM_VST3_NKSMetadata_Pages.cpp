@@ -2,6 +2,8 @@
 #include "AM_VST3/AM_VST3_NKSMetadata.h"
 #include "AudioModulesFrame/description/AM_ControllerPages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/modules/AM_AudioObject.h"
 
 #include <algorithm>
@@ -13,9 +15,10 @@ using Entry = NKS::NavigationPage::Entry;
 Entry makeEntry(const AM_AudioMan& engine, const ParamInfo* info) {
     if (!info)
         return {-1, "space"};
-    const ModuleInfo* const module = engine.getModuleInfo(info->moduleID);
+    const ModuleInfo* const module = engine.modules().getModuleInfo(info->moduleID);
     return {info->publishedIndex.number(),
-            module ? engine.getParamStr8(module->longName, info->shortName) : info->shortName};
+            module ? engine.parameters().getParamStr8(module->longName, info->shortName)
+                   : info->shortName};
 }
 
 bool contains(const std::vector<std::string>& names, std::string_view name) {
@@ -34,9 +37,9 @@ std::vector<Group> collectGroups(const AM_AudioMan& engine,
                                  const std::vector<AM_NKSSectionDefinition>& definitions) {
     const AM_NKSSectionMap choices = engine.getNKSSectionMap();
     std::vector<Group> groups;
-    for (int index = 0; index < engine.getNumPublishedParameters(); ++index) {
-        const ParamInfo* const info = engine.getParamInfo(AM_HostIndex(index));
-        const std::string module = engine.getModuleInfo(info->moduleID)->longName;
+    for (int index = 0; index < engine.parameters().getNumPublishedParameters(); ++index) {
+        const ParamInfo* const info = engine.parameters().getParamInfo(AM_HostIndex(index));
+        const std::string module = engine.modules().getModuleInfo(info->moduleID)->longName;
         const auto section = std::ranges::find_if(
             definitions, [&](const auto& each) { return contains(each.modules, module); });
         const auto choice = choices.find(module);

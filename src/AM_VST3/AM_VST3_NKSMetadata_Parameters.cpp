@@ -3,6 +3,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AM_VST3/AM_VST3_NKSMetadata.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 
 #include <algorithm>
 #include <cctype>
@@ -141,14 +142,14 @@ Description describe(const ParamInfo& info, ValueNames names) {
 
 NKS::ParameterDescriptions getNKS_ParameterDescriptiveInfo(const AM_AudioMan& engine) {
     NKS::ParameterDescriptions descriptions;
-    for (int index = 0; index < engine.getNumPublishedParameters(); ++index) {
-        const ParamInfo& info = *engine.getParamInfo(AM_HostIndex(index));
+    for (int index = 0; index < engine.parameters().getNumPublishedParameters(); ++index) {
+        const ParamInfo& info = *engine.parameters().getParamInfo(AM_HostIndex(index));
         if (info.kind == ParamKind::meter || info.kind == ParamKind::complex)
             AM_STD::trace(
                 "NNG: Neither stepped nor continuous parameter found. Decide what to do with this! "
                 "Ignoring for now...");
         else
-            descriptions[index] = describe(info, engine.getValueNames(info.ParamID));
+            descriptions[index] = describe(info, engine.parameters().getValueNames(info.ParamID));
     }
     return descriptions;
 }

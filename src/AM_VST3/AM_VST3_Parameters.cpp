@@ -6,6 +6,7 @@
 #include "AM_VST3/AM_VST3_Text.h"
 #include "AM_VST3/TolvaneParameter.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 
 #include <algorithm>
 #include <charconv>
@@ -49,17 +50,17 @@ AM_ValueToString::ValueString AM_VST3_Parameters::getValueText(const ParamInfo& 
 }
 
 int32_t AM_VST3_Parameters::getCount() const {
-    return engine_.getNumPublishedParameters() + int32_t{ParameterId::numControllerParameters} +
-           (hasProgram_ ? 1 : 0);
+    return engine_.parameters().getNumPublishedParameters() +
+           int32_t{ParameterId::numControllerParameters} + (hasProgram_ ? 1 : 0);
 }
 
 bool AM_VST3_Parameters::getInfo(int32_t index, ParameterInfo& info) const {
     if (index < 0 || index >= getCount())
         return false;
-    const int32_t numPublished = engine_.getNumPublishedParameters();
+    const int32_t numPublished = engine_.parameters().getNumPublishedParameters();
     const auto controller = static_cast<uint32_t>(index - numPublished);
     if (index < numPublished)
-        describe(*engine_.getParamInfo(AM_HostIndex(index)), info);
+        describe(*engine_.parameters().getParamInfo(AM_HostIndex(index)), info);
     else if (controller < ParameterId::numControllerParameters)
         info = describeController(ParameterId::firstController + controller);
     else
@@ -70,7 +71,7 @@ bool AM_VST3_Parameters::getInfo(int32_t index, ParameterInfo& info) const {
 
 void AM_VST3_Parameters::describe(const ParamInfo& parameter, ParameterInfo& info) const {
     const TolvaneParameter values(parameter);
-    const float current = engine_.getParameterValue(parameter.ParamID);
+    const float current = engine_.parameters().getParameterValue(parameter.ParamID);
     info = {};
     info.id = static_cast<uint32_t>(parameter.publishedIndex.number());
     AM_VST3_copyText(names_.getName(parameter), info.title);
@@ -98,7 +99,7 @@ std::optional<std::string> AM_VST3_Parameters::getText(uint32_t id, double norma
 
 std::optional<double> AM_VST3_Parameters::parseText(uint32_t id, const std::string& text) const {
     if (const ParamInfo* parameter = HostParameters::find(engine_, id))
-        return engine_.parseValueText(parameter->ParamID, text, true);
+        return engine_.parameters().parseValueText(parameter->ParamID, text, true);
     int value = 0;
     const bool isNumber =
         std::from_chars(text.data(), text.data() + text.size(), value).ec == std::errc();

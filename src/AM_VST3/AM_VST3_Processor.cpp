@@ -4,6 +4,8 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_VST3/AM_VST3_Text.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "Platform/AM_Platform.h"
 
 #include <pluginterfaces/vst/ivsthostapplication.h>
@@ -70,7 +72,7 @@ tresult PLUGIN_API AM_VST3_Processor::initialize(FUnknown* context) {
         findNKSHost();
         // An instance starts with a sound of its own; hosts show the defaults until they are told.
         restartFlags_ |= Vst::kParamValuesChanged;
-        instance_->engine.setHostCallback(
+        instance_->engine.mainThread().setHostCallback(
             [this](AM_HostNotification code, int32_t value) { handleNotification(code, value); });
         instance_->runLoop->onServed([this] { tellHost(); });
         instance_->runLoop->start(context);
@@ -207,7 +209,9 @@ void AM_VST3_Processor::handleNotification(AM_HostNotification code, int32_t val
             // What happens within a block is reported with it, everything else as a new state.
             if (processThread_ == std::this_thread::get_id())
                 instance_->values.changedByEngine(AM_ParamIndex(value));
-            else if (instance_->engine.getPublishedIndex(AM_ParamIndex(value)).exists())
+            else if (instance_->engine.parameters()
+                         .getPublishedIndex(AM_ParamIndex(value))
+                         .exists())
                 restartFlags_ |= Vst::kParamValuesChanged;
             break;
         case AM_HostNotification::valuesChanged:

@@ -1,6 +1,7 @@
 #include "AM_VST3/AM_VST3_RunLoop.h"
 
 #include "AudioModulesFrame/basics/HostGuard.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "Platform/AM_EventLoop.h"
 
 #include <utility>
@@ -15,15 +16,15 @@ void AM_VST3_RunLoop::start(Steinberg::FUnknown* host) {
     if (hostLoop_)
         return;
     Steinberg::FUnknownPtr<Steinberg::Linux::IRunLoop> loop(host);
-    const int descriptor = engine_.getEventLoop().descriptor();
+    const int descriptor = engine_.mainThread().getEventLoop().descriptor();
     if (loop && loop->registerEventHandler(this, descriptor) == Steinberg::kResultOk) {
         hostLoop_ = loop;
         isOfHost_ = true;
-        engine_.stopOwnDispatcher();
+        engine_.mainThread().stopOwnDispatcher();
         // Some loops take a descriptor and never report it.
         hasTimer_ = loop->registerTimer(this, timerMilliseconds) == Steinberg::kResultOk;
     } else {
-        engine_.startOwnDispatcher();
+        engine_.mainThread().startOwnDispatcher();
     }
 }
 
@@ -38,7 +39,7 @@ void AM_VST3_RunLoop::stopForEditor() {
     if (!isOfEditor_)
         return;
     stop();
-    engine_.startOwnDispatcher();
+    engine_.mainThread().startOwnDispatcher();
 }
 
 void AM_VST3_RunLoop::stop() {
@@ -48,7 +49,7 @@ void AM_VST3_RunLoop::stop() {
     if (hostLoop_)
         hostLoop_->unregisterEventHandler(this);
     hostLoop_ = nullptr;
-    engine_.stopOwnDispatcher();
+    engine_.mainThread().stopOwnDispatcher();
 }
 
 void AM_VST3_RunLoop::onFDIsSet(Steinberg::Linux::FileDescriptor) {
@@ -68,7 +69,7 @@ void AM_VST3_RunLoop::stopTimer() {
 void AM_VST3_RunLoop::serve() {
     const Steinberg::IPtr<AM_VST3_RunLoop> keeper(this);  // the host may end the instance meanwhile
     if (hostLoop_)
-        AM_guardHostCall([this] { engine_.getEventLoop().dispatch(); });
+        AM_guardHostCall([this] { engine_.mainThread().getEventLoop().dispatch(); });
     if (hostLoop_)
         AM_guardHostCall(served_);
 }

@@ -2,6 +2,7 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_VST3/AM_VST3_Processor.h"
 #include "AM_VST3/AM_VST3_Text.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 
 using namespace Steinberg;
 
@@ -13,12 +14,13 @@ constexpr int32 numPrograms = 128;
 }  // namespace
 
 int32 PLUGIN_API AM_VST3_Processor::getUnitCount() {
-    return ask([](AM_VST3_Instance& instance) { return instance.engine.getNumModules() + 1; });
+    return ask(
+        [](AM_VST3_Instance& instance) { return instance.engine.modules().getNumModules() + 1; });
 }
 
 tresult PLUGIN_API AM_VST3_Processor::getUnitInfo(int32 index, Vst::UnitInfo& info) {
     return serve([&](AM_VST3_Instance& instance) {
-        if (index < 0 || index > instance.engine.getNumModules())
+        if (index < 0 || index > instance.engine.modules().getNumModules())
             return kInvalidArgument;
         const bool isRoot = index == 0;
         info.id = index;

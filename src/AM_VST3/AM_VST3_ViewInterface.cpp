@@ -7,6 +7,7 @@
 #include "AudioModulesFrame/basics/HostGuard.h"
 
 #include <algorithm>
+#include <pluginterfaces/base/fstrdefs.h>
 
 namespace {
 

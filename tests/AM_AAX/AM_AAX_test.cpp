@@ -2,6 +2,8 @@
 #include "AM_AAX/AM_AAX_Protocol.h"
 #include "AM_AAX/AaxHost.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "hosts/ClapHost.h"
 #include "support/Measure.h"
 #include "support/VirtualScreen.h"
@@ -202,8 +204,10 @@ TEST_F(Aax, BypassPassesTheInputInTimeAndLeavesNoNoteHanging) {
 }
 
 TEST_F(Aax, IsAutomatedWithoutAnEcho) {
-    EXPECT_EQ(effect.GetNumberOfParameters(), engine().getNumPublishedParameters() + 1);
-    const ParamInfo& info = *engine().getParamInfo(AM_HostIndex(std::stoi(cutoff, nullptr, 16)));
+    EXPECT_EQ(effect.GetNumberOfParameters(),
+              engine().parameters().getNumPublishedParameters() + 1);
+    const ParamInfo& info =
+        *engine().parameters().getParamInfo(AM_HostIndex(std::stoi(cutoff, nullptr, 16)));
     AAX_SParameterInfo described{};
     effect.GetParameterInfo(info.publishedIndex.number() + 1, described);
     EXPECT_EQ(described.numSteps, 100 * (info.maxValue - info.minValue));
@@ -214,7 +218,7 @@ TEST_F(Aax, IsAutomatedWithoutAnEcho) {
     host.automate(cutoff, 0.25);
     host.process(numFrames);
     EXPECT_FALSE(isAsLoaded());
-    EXPECT_EQ(engine().getParameterValue(info.ParamID), 25.0f);
+    EXPECT_EQ(engine().parameters().getParameterValue(info.ParamID), 25.0f);
     EXPECT_THAT(host.editorNews().takeEdits(), IsEmpty());
 
     double parsed = 0.0;
@@ -239,9 +243,9 @@ TEST_F(Aax, TellsItsHostWhatChunksAndTheEngineHaveChanged) {
                 ElementsAre(FieldsAre(HeardEdit::value, index, 0.25)));
     EXPECT_TRUE(isAsLoaded());
 
-    const AM_ParamIndex inEngine = engine().getInternalIndex(AM_HostIndex(index));
-    engine().setParameterValue(inEngine, 50.0f);
-    engine().sendHostNotification(AM_HostNotification::parameterChanged, inEngine);
+    const AM_ParamIndex inEngine = engine().parameters().getInternalIndex(AM_HostIndex(index));
+    engine().parameters().setParameterValue(inEngine, 50.0f);
+    engine().mainThread().sendHostNotification(AM_HostNotification::parameterChanged, inEngine);
     std::vector<HeardEdit> heard;
     EXPECT_TRUE(waitFor([&] { return !(heard = host.editorNews().takeEdits()).empty(); }));
     EXPECT_THAT(heard, ElementsAre(FieldsAre(HeardEdit::value, index, 0.5)));
@@ -249,16 +253,16 @@ TEST_F(Aax, TellsItsHostWhatChunksAndTheEngineHaveChanged) {
 }
 
 TEST_F(Aax, OnlyASessionRestoresTheInstancesOwnSettings) {
-    const AM_ParamIndex scale = engine().getParameterIndex("PCore", "GScale");
-    engine().setParameterValue(scale, 3.0f);
+    const AM_ParamIndex scale = engine().parameters().getParameterIndex("PCore", "GScale");
+    engine().parameters().setParameterValue(scale, 3.0f);
     const std::string chunk = host.saveChunk();
-    engine().setParameterValue(scale, 1.0f);
+    engine().parameters().setParameterValue(scale, 1.0f);
     effect.NotificationReceived(pluginCode("AXpo"), nullptr, 0);
     host.loadChunk(chunk);
-    EXPECT_EQ(engine().getParameterValue(scale), 1.0f);
+    EXPECT_EQ(engine().parameters().getParameterValue(scale), 1.0f);
     effect.NotificationReceived(pluginCode("AXso"), nullptr, 0);
     host.loadChunk(chunk);
-    EXPECT_EQ(engine().getParameterValue(scale), 3.0f);
+    EXPECT_EQ(engine().parameters().getParameterValue(scale), 3.0f);
 }
 
 TEST_F(Aax, DamagedChunksAndCustomDataChangeNothing) {
@@ -275,10 +279,11 @@ TEST_F(Aax, DamagedChunksAndCustomDataChangeNothing) {
     const auto refuses = [&](AAX_CTypeID id, const std::string& data) {
         return effect.SetCustomData(id, static_cast<uint32_t>(data.size()), data.data()) != 0;
     };
-    const AAX_CTypeID number = engine().findParameter("PCore", "Swing")->ParamID;
+    const AAX_CTypeID number = engine().parameters().findParameter("PCore", "Swing")->ParamID;
     EXPECT_TRUE(refuses(number, "abc"));
     EXPECT_TRUE(refuses(number, AM_AAX_Data::toBytes(std::nanf(""))));
-    EXPECT_TRUE(refuses(engine().findParameter("PCore", "MidiC")->ParamID, std::string(9, 'x')));
+    EXPECT_TRUE(refuses(engine().parameters().findParameter("PCore", "MidiC")->ParamID,
+                        std::string(9, 'x')));
     EXPECT_TRUE(refuses(999999, "abcd"));
     EXPECT_TRUE(refuses(AM_AAX_Data::state, "no state"));
     EXPECT_TRUE(refuses(AM_AAX_Data::viewInterface, std::string(16, '\x01')));

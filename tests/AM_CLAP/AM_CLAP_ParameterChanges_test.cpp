@@ -1,6 +1,7 @@
 // How the host hears of parameters that the user or the engine has changed.
 #include "AM_CLAP/AM_CLAP_ParameterChanges.h"
 
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
 #include <gmock/gmock.h>
@@ -51,7 +52,7 @@ protected:
         engine.setHostName("Vantor Test");
         engine.engage();
         changes.prepare();
-        engine.setParameterValue(engine.getInternalIndex(volume), 5);
+        engine.parameters().setParameterValue(engine.parameters().getInternalIndex(volume), 5);
     }
 
     std::vector<std::string> send(size_t room = 1000) {
@@ -60,7 +61,7 @@ protected:
         return list.texts;
     }
     void setByUser(AM_HostIndex index, float value) {
-        engine.setParameterValue(engine.getInternalIndex(index), value);
+        engine.parameters().setParameterValue(engine.parameters().getInternalIndex(index), value);
         changes.changedByUser(index);
     }
 

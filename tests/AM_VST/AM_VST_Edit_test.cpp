@@ -1,6 +1,10 @@
 // What a VST 2 host with an NKS keyboard hears when the engine has news for it.
 #include "AM_VST/AM_VST_Edit.h"
 
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
+
 #include <gtest/gtest.h>
 #include <nlohmann/json.hpp>
 #include <string>
@@ -20,7 +24,7 @@ public:
         : AM_VST_Edit(answer, edition), canDoAnswer_(canDoAnswer) {
         effect_.user = this;
         start();
-        engine_.stopOwnDispatcher();  // the tests tick themselves
+        engine_.mainThread().stopOwnDispatcher();  // the tests tick themselves
     }
     ~PluginInHost() override { close(); }
 
@@ -28,10 +32,10 @@ public:
     using AM_VST_Edit::sendControllerAssignments;
     void play(uint8_t key) {
         const uint8_t noteOn[] = {0x90, key, 100};
-        engine_.processMidiBytes(noteOn, sizeof noteOn, 0);
+        engine_.controllers().processMidiBytes(noteOn, sizeof noteOn, 0);
         engine_.getGlobalData()->hostBlockSamples = 256;
         engine_.render();
-        engine_.sendHostNotification(AM_HostNotification::keyStates, 0);
+        engine_.mainThread().sendHostNotification(AM_HostNotification::keyStates, 0);
     }
 
     std::vector<Message> messages;
@@ -50,7 +54,7 @@ private:
 
 TEST(Vst2Keyboard, GetsAColourForEveryKey) {
     PluginInHost plugin(Edition::vantor1, 1);
-    plugin.engine().sendHostNotification(AM_HostNotification::keyColoursChanged, 50);
+    plugin.engine().mainThread().sendHostNotification(AM_HostNotification::keyColoursChanged, 50);
     ASSERT_EQ(plugin.messages.size(), 128u);
     for (size_t key = 0; key < plugin.messages.size(); ++key) {
         EXPECT_EQ(plugin.messages[key].number, 0x4B490014);
@@ -75,8 +79,10 @@ TEST(Vst2Keyboard, GetsThePagesThatTheEditionHas) {
         EXPECT_EQ(plugin.messages[0].number, 0x4B490022);
         const auto pages = nlohmann::json::from_msgpack(plugin.messages[0].data).at("ni8");
         EXPECT_EQ(pages.size(), numPages);
-        EXPECT_EQ(pages[0][0].at("id"),
-                  plugin.engine().findParameter("Filter", "Cutoff")->publishedIndex.number());
+        EXPECT_EQ(pages[0][0].at("id"), plugin.engine()
+                                            .parameters()
+                                            .findParameter("Filter", "Cutoff")
+                                            ->publishedIndex.number());
     }
     PluginInHost withoutPages(Edition::vantor1M, 1);
     withoutPages.sendControllerAssignments();
@@ -85,14 +91,15 @@ TEST(Vst2Keyboard, GetsThePagesThatTheEditionHas) {
 
 TEST(Vst2Keyboard, KeepsItsPagesUnlessTheUserWantsOurs) {
     PluginInHost plugin(Edition::vantor1, 1);
-    plugin.engine().sendHostNotification(AM_HostNotification::controllersChanged, 0);
+    plugin.engine().mainThread().sendHostNotification(AM_HostNotification::controllersChanged, 0);
     EXPECT_TRUE(plugin.messages.empty());
 }
 
 TEST(Vst2Keyboard, OtherHostsHearNothing) {
     for (const intptr_t canDoAnswer : {0, -1}) {
         PluginInHost plugin(Edition::vantor1, canDoAnswer);
-        plugin.engine().sendHostNotification(AM_HostNotification::keyColoursChanged, 50);
+        plugin.engine().mainThread().sendHostNotification(AM_HostNotification::keyColoursChanged,
+                                                          50);
         plugin.sendControllerAssignments();
         plugin.play(60);
         EXPECT_TRUE(plugin.messages.empty());

@@ -2,6 +2,7 @@
 #include "AM_VST3/AM_VST3_NKSMetadata.h"
 #include "AM_VST3/AM_VST3_Processor.h"
 #include "AM_VST3/Vst3Lists.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "AudioModulesFrame/modules/AM_AudioObject.h"
 
 #include <atomic>
@@ -65,7 +66,7 @@ public:
     AM_NKSSectionMap getNKSSectionMap() const override { return {{"Oscillator", {"Oct"}}}; }
 
     int32_t find(const char* module, const char* name) const {
-        return findParameter(module, name)->publishedIndex.number();
+        return parameters().findParameter(module, name)->publishedIndex.number();
     }
 };
 

@@ -2,6 +2,7 @@
 #include "AM_AAX/AaxHost.h"
 #include "AM_VST3/Vst3Host.h"
 #include "AM_VST3/Vst3Lists.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 #include "hosts/Vst2Host.h"
 #include "support/Measure.h"
@@ -168,7 +169,8 @@ TEST(RealTime, EveryParameterCanBeSetOnTheAudioThread) {
         Buffers inputs, outputs;
         Vst2::Effect* const effect = instance.effect();
         std::thread([&] {
-            for (int index = 0; index <= reference.getNumInternalParameters(); ++index) {
+            for (int index = 0; index <= reference.parameters().getNumInternalParameters();
+                 ++index) {
                 SCOPED_TRACE(instance.text(Vst2::GetParameterName, 10000 + index));
                 const float before = effect->getParameter(effect, 10000 + index);
                 expectNoCalls([&] {

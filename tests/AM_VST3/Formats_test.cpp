@@ -2,6 +2,7 @@
 #include "AM_AAX/AaxHost.h"
 #include "AM_VST3/AM_VST3_Instance.h"
 #include "AM_VST3/Vst3Host.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "hosts/ClapHost.h"
 #include "hosts/Vst2Host.h"
 #include "support/DamagedText.h"
@@ -176,9 +177,9 @@ TEST_F(Formats, RefuseWhatIsNoStateAndKeepTheirSound) {
 // By its place in the engine's table. A chip is a preset of other parameters, for the main thread.
 TEST_F(Formats, SetParametersThatHostsAreNotToldOf) {
     const AM_VST3_Instance reference(Edition::vantor1, "Vantor Test");
-    const AM_ParamIndex colour = reference.engine.getParameterIndex("PCore", "LED");
-    const int chip = reference.engine.getParameterIndex("FltrIC", "Chip");
-    ASSERT_FALSE(reference.engine.getPublishedIndex(colour).exists());
+    const AM_ParamIndex colour = reference.engine.parameters().getParameterIndex("PCore", "LED");
+    const int chip = reference.engine.parameters().getParameterIndex("FltrIC", "Chip");
+    ASSERT_FALSE(reference.engine.parameters().getPublishedIndex(colour).exists());
     const auto hasChip = HasSubstr("#cm=FltrIC\nChip=1\n");
 
     Vst3Instance vst3Instance(vst3, "Vantor-1");

@@ -1,5 +1,7 @@
 // Plays every factory sound: each is in tune and as loud as the others, answers the player, and is
 // silent before and after.
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/formats/AM_PresetMeta.h"
 #include "Projects/Vantor/editions/PublicParameters.h"
 #include "data/SoundMeter.h"
@@ -45,7 +47,7 @@ protected:
     std::vector<float> play(const fs::path& file, float velocity, float wheel, double held,
                             double after) const {
         EditionPlayer player(GetParam().edition, sampleRate);
-        EXPECT_TRUE(player.engine.loadPreset(file));
+        EXPECT_TRUE(player.engine.states().loadPreset(file));
         player.engine.resetForHost();
         player.startSong(120.0);
         player.addEvent(0.0, AMET_ModWheel, 0.0f, wheel);
@@ -86,7 +88,7 @@ TEST_P(FactorySounds, BeginWithoutAThump) {
     for (const std::string& name : listSounds(folder)) {
         SCOPED_TRACE(name);
         EditionPlayer player(GetParam().edition, sampleRate);
-        ASSERT_TRUE(player.engine.loadPreset(folder / (name + ".qpf")));
+        ASSERT_TRUE(player.engine.states().loadPreset(folder / (name + ".qpf")));
         const auto play = [&](double pause, const std::function<void()>& begin) {
             player.engine.resetForHost();
             player.render(pause);
@@ -137,7 +139,7 @@ TEST_P(FactorySounds, PlaySameKeysAlikeInBassesKeysAndPlucks) {
             moving.contains(file.stem()))
             continue;
         EditionPlayer player(GetParam().edition, sampleRate);
-        ASSERT_TRUE(player.engine.loadPreset(file));
+        ASSERT_TRUE(player.engine.states().loadPreset(file));
         player.engine.resetForHost();
         std::vector<double> levels(12);
         for (double& level : levels) {
@@ -221,10 +223,10 @@ TEST_P(FactorySounds, AreFoundByTheWordsThatPlayersType) {
 TEST_P(FactorySounds, AgreeInTheQuietParameter) {
     EditionPlayer player(GetParam().edition);
     const auto [module, parameter] = getQuietParameter(GetParam().edition);
-    const ParamInfo* const info = player.engine.findParameter(module, parameter);
+    const ParamInfo* const info = player.engine.parameters().findParameter(module, parameter);
     ASSERT_TRUE(info && info->publishedIndex.exists());
     for (const std::string& name : listSounds(folder)) {
-        EXPECT_TRUE(player.engine.loadPreset(folder / (name + ".qpf")));
+        EXPECT_TRUE(player.engine.states().loadPreset(folder / (name + ".qpf")));
         EXPECT_EQ(player.get(module, parameter), info->defaultValue) << name;
     }
 }

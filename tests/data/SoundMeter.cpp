@@ -1,5 +1,6 @@
 #include "data/SoundMeter.h"
 
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/formats/AM_PresetMeta.h"
 #include "support/EditionPlayer.h"
 #include "support/Measure.h"
@@ -45,7 +46,7 @@ const Phrase& findPhrase(const std::string& categories) {
 class Player : public EditionPlayer {
 public:
     Player(Edition edition, const fs::path& preset) : EditionPlayer(edition, sampleRate) {
-        if (!engine.loadPreset(preset))
+        if (!engine.states().loadPreset(preset))
             throw std::runtime_error("can't load " + preset.string());
         engine.resetForHost();
         startSong(120.0);

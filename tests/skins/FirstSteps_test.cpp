@@ -2,6 +2,9 @@
 #include "AM_View/Controls/grid/AM_View_ModuleSwitch.h"
 #include "AM_View/core/iPresetList.h"
 #include "AM_View/manager/AM_ViewOptions.h"
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "Platform/AM_Input.h"
 #include "ShippedSkin.h"
@@ -31,7 +34,7 @@ protected:
         rest();
     }
     float turnController(uint8_t value) {
-        rig.player().engine.handleMidiLearn(0, 20, value, 0);
+        rig.player().engine.controllers().handleMidiLearn(0, 20, value, 0);
         rig.render(0.5);
         return rig.get(cutoff);
     }
@@ -206,7 +209,7 @@ TEST_P(FirstSteps, LightsGoOutWhenTheHostStopsOrBypasses) {
     EXPECT_TRUE(isKeyDown());
     EXPECT_GT(rig.get("PCore:outPeak"), silence);
 
-    rig.player().engine.setHostBypass(true);
+    rig.player().engine.parameters().setHostBypass(true);
     for (int i = 0; i < 25; ++i) {
         rig.render(0.01);
         rig.player().engine.renderWatchdog();
@@ -221,8 +224,8 @@ TEST(Routing, OneClickKeepsTheCablesWhileSoundsChange) {
     EditorRig rig(EditorRig::shippedSkin, {.edition = Edition::vantor1M});
     rig.click("Text Routing");
     const auto loadPluggedSound = [&] {
-        rig.player().engine.setStateInfo("#cm=VCF\nCutoff=12\n#cm=In\nGate=2\n#cm=Out\nOut3=4\n",
-                                         LoadMode::preset);
+        rig.player().engine.states().setStateInfo(
+            "#cm=VCF\nCutoff=12\n#cm=In\nGate=2\n#cm=Out\nOut3=4\n", LoadMode::preset);
         rig.render();
         EXPECT_EQ(rig.get("VCF:Cutoff"), 12.0f);
     };

@@ -10,6 +10,8 @@
 #include "AM_View/manager/AM_ViewOptions.h"
 #include "AM_View/manager/AM_ViewResources.h"
 #include "AM_View/manager/AM_ViewTree.h"
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "ShippedSkin.h"
 #include "support/EditionInstance.h"
@@ -250,7 +252,7 @@ TEST_P(Skins, TheKeyboardPlaysAndLightsItsKeys) {
 TEST_P(Skins, SettingsStayThroughALoadAndGoWithATab) {
     turnTo("Settings");
     AM_AudioMan& engine = rig.player().engine;
-    engine.setStateInfo(std::string(engine.getStateInfo()), LoadMode::preset);
+    engine.states().setStateInfo(std::string(engine.states().getStateInfo()), LoadMode::preset);
     rig.render();
     EXPECT_TRUE(isShown("Settings"));
 
@@ -266,10 +268,10 @@ TEST_P(Skins, AProjectReopensWithItsPageAndSize) {
     turnTo(page);
     rig.user().choose("120% - 1440 x 864");
     rig.rightClick({4, 300});
-    const std::string project = rig.player().engine.getStateInfo();
+    const std::string project = rig.player().engine.states().getStateInfo();
 
     EditorRig reopened(EditorRig::shippedSkin, {.edition = GetParam().edition, .opens = false});
-    ASSERT_TRUE(reopened.player().engine.setStateInfo(project, LoadMode::fullState));
+    ASSERT_TRUE(reopened.player().engine.states().setStateInfo(project, LoadMode::fullState));
     reopened.open();
     EXPECT_TRUE(reopened.control(page + " page").isVisible());
     EXPECT_EQ(reopened.viewMan().getScale(), 1.2f);
@@ -559,7 +561,7 @@ TEST(SkinSettings, DeleteAllAsksFirst) {
         rig.set("Filter:Cutoff", 0);
         for (const uint8_t position : {uint8_t{64}, uint8_t{127}}) {
             rig.render();
-            rig.player().engine.handleMidiLearn(0, 74, position, 0);
+            rig.player().engine.controllers().handleMidiLearn(0, 74, position, 0);
             rig.render(0.5);
         }
         return rig.get("Filter:Cutoff") > 0;

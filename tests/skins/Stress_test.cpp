@@ -1,5 +1,6 @@
 // Two instances are worked at random while they play, all on one thread and without a screen, so
 // that a seed gives the same run again. tests/stress has the threads and the windows.
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "ShippedSkin.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/RandomUser.h"
@@ -30,10 +31,11 @@ private:
         EditionPlayer& player = rig_.player();
         if (user_.below(4) == 0)
             player.play({{.length = 0.1, .key = 24 + user_.below(72)}});
-        const AM_HostIndex index(user_.below(player.engine.getNumPublishedParameters()));
-        const ParamInfo& info = *player.engine.getParamInfo(index);
-        player.engine.setParameterValue(info.ParamID,
-                                        user_.below(2) ? info.minValue : info.maxValue);
+        const AM_HostIndex index(
+            user_.below(player.engine.parameters().getNumPublishedParameters()));
+        const ParamInfo& info = *player.engine.parameters().getParamInfo(index);
+        player.engine.parameters().setParameterValue(
+            info.ParamID, user_.below(2) ? info.minValue : info.maxValue);
         rig_.render(0.01);
         for (std::vector<float>& channel : player.outputs) {
             EXPECT_TRUE(std::ranges::all_of(channel, [](float x) { return std::isfinite(x); }));

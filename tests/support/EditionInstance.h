@@ -2,7 +2,9 @@
 #pragma once
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "AudioModulesFrame/engine/AM_InterCom.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
 #include "Platform/AM_Platform.h"
 #include "support/TestFiles.h"
@@ -61,23 +63,27 @@ public:
         setPluginId(static_cast<uint32_t>(std::hash<std::string>()(name)));
         engage();
         getGlobalData()->setSampleRate(48000.0);
-        setHostCallback([this](AM_HostNotification code, int32_t value) {
+        mainThread().setHostCallback([this](AM_HostNotification code, int32_t value) {
             notifications.emplace_back(code, value);
         });
     }
     void createModules() override { addModule(new Knobs(this)); }
 
     AM_ParamIndex find(const char* parameter) const {
-        return getParameterIndex("Knobs", parameter);
+        return parameters().getParameterIndex("Knobs", parameter);
     }
-    float get(const char* parameter) const { return getParameterValue(find(parameter)); }
-    void set(const char* parameter, float value) { setParameterValue(find(parameter), value); }
+    float get(const char* parameter) const {
+        return parameters().getParameterValue(find(parameter));
+    }
+    void set(const char* parameter, float value) {
+        parameters().setParameterValue(find(parameter), value);
+    }
     // Delivers a message as an editor sends it.
     void receiveFromEditor(std::string_view addressee, std::string_view command,
                            std::string_view value) {
         const std::string text = AM_InterComMessage::format(addressee, command, value);
-        setParameterValueComplex(getParameterIndex("iCom", "iMSG"), text.c_str(),
-                                 static_cast<uint32_t>(text.size() + 1));
+        parameters().setParameterValueComplex(parameters().getParameterIndex("iCom", "iMSG"),
+                                              text.c_str(), static_cast<uint32_t>(text.size() + 1));
     }
     MidiAssignMap& getMap() { return getInstanceRecord()->preferences->getMidiAssignMap(); }
 

@@ -3,6 +3,7 @@
 
 #include "AudioModulesFrame/basics/AM_MidiEvent.h"
 #include "AudioModulesFrame/blocks/AM_Transport.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 #include "support/ProductExtension.h"
 
@@ -57,10 +58,12 @@ public:
     virtual ~EditionPlayer() = default;
 
     float get(const char* module, const char* parameter) const {
-        return engine.getParameterValue(engine.getParameterIndex(module, parameter));
+        return engine.parameters().getParameterValue(
+            engine.parameters().getParameterIndex(module, parameter));
     }
     void set(const char* module, const char* parameter, float value) {
-        engine.setParameterValue(engine.getParameterIndex(module, parameter), value);
+        engine.parameters().setParameterValue(
+            engine.parameters().getParameterIndex(module, parameter), value);
     }
 
     // Times count from here.

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "AudioModulesFrame/stock/AM_GridStructure.h"
 
 // One below the other, by their modules' names; all others are off.
@@ -12,6 +13,6 @@ inline void arrangeEffects(AM_AudioMan& engine, std::initializer_list<const char
         structure.cells[row][0].setName(name);
         structure.cells[row++][0].flags = AM_Grid_Active;
     }
-    engine.setParameterValueComplex(engine.getParameterIndex("FXGrid", "Grid"), &structure,
-                                    sizeof(structure));
+    engine.parameters().setParameterValueComplex(
+        engine.parameters().getParameterIndex("FXGrid", "Grid"), &structure, sizeof(structure));
 }

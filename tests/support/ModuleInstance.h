@@ -2,6 +2,7 @@
 #pragma once
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 
 #include <algorithm>
 #include <functional>
@@ -22,7 +23,7 @@ public:
     void createModules() override { addModules_(*this); }
 
     void set(const char* module, const char* parameter, float value) {
-        setParameterValue(getParameterIndex(module, parameter), value);
+        parameters().setParameterValue(parameters().getParameterIndex(module, parameter), value);
     }
 
     // Returns the left output for an input that is the same on both channels.

@@ -2,6 +2,8 @@
 #pragma once
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include <algorithm>
@@ -104,16 +106,18 @@ public:
     }
 
     float get(const char* module, const char* parameter) const {
-        return getParameterValue(getParameterIndex(module, parameter));
+        return parameters().getParameterValue(parameters().getParameterIndex(module, parameter));
     }
     void set(const char* module, const char* parameter, float value) {
-        setParameterValue(getParameterIndex(module, parameter), value);
+        parameters().setParameterValue(parameters().getParameterIndex(module, parameter), value);
     }
     void selectModule(const AM_AudioObject* module) {
         getParaMan()->setCoreValue(CoreParameter::selectedModule,
                                    module ? static_cast<float>(module->getModuleID()) : 0.0f);
     }
-    void load(std::string_view text, LoadMode mode = LoadMode::preset) { setStateInfo(text, mode); }
+    void load(std::string_view text, LoadMode mode = LoadMode::preset) {
+        states().setStateInfo(text, mode);
+    }
 
     // Whatever a preset holds.
     void randomize(std::mt19937& random) {

@@ -1,6 +1,9 @@
 // What each statement of a sound does to the engine.
 #include "sounds/SoundDesk.h"
 
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/formats/AM_Parser.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "AudioModulesFrame/stock/AM_GridStructure.h"
@@ -21,7 +24,7 @@ std::string withoutGain(std::string preset) {
 SoundDesk::SoundDesk(Edition edition, const Sound& sound)
     : engine_(static_cast<uint32_t>(edition)) {
     engine_.engage();
-    engine_.setStateInfo("#cm=main\n", LoadMode::preset);  // all else takes its default
+    engine_.states().setStateInfo("#cm=main\n", LoadMode::preset);  // all else takes its default
     addText(MetaText::bank, "Factory", "");
     addText(MetaText::author, productMaker, "");
     for (const Statement& statement : sound.statements)
@@ -72,7 +75,7 @@ void SoundDesk::addTags(const std::string& lists) {
 void SoundDesk::addModulation(const std::string& route) {
     const std::vector<std::string> sides = splitAndTrim(route, '>');
     const std::vector<std::string> target = splitIntoWords(sides.at(1));
-    const int source = engine_.findModSource(sides[0].c_str());
+    const int source = engine_.modules().findModSource(sides[0].c_str());
     if (source == 0)
         throw std::runtime_error("there is no source " + sides[0]);
     const std::string slot = "MM" + std::to_string(++numSlots_);
@@ -84,7 +87,8 @@ void SoundDesk::addModulation(const std::string& route) {
 // The others stay on the grid, switched off.
 void SoundDesk::setEffects(const std::vector<std::string>& effects) {
     const AM_ParamIndex index = findParameter("FXGrid", "Grid");
-    auto grid = *static_cast<const GridStructure*>(engine_.getParameterValueComplex(index));
+    auto grid =
+        *static_cast<const GridStructure*>(engine_.parameters().getParameterValueComplex(index));
     for (auto& row : grid.cells)
         row[0].flags &= ~AM_Grid_Active;
     for (const std::string& effect : effects) {
@@ -93,7 +97,7 @@ void SoundDesk::setEffects(const std::vector<std::string>& effects) {
             throw std::runtime_error("there is no effect " + effect);
         cell->flags |= AM_Grid_Active;
     }
-    engine_.setParameterValueComplex(index, &grid, sizeof(grid));
+    engine_.parameters().setParameterValueComplex(index, &grid, sizeof(grid));
 }
 
 void SoundDesk::setSteps(const std::vector<std::string>& steps) {
@@ -112,7 +116,8 @@ void SoundDesk::setSteps(const std::vector<std::string>& steps) {
 
 AM_ParamIndex SoundDesk::findParameter(const std::string& module,
                                        const std::string& parameter) const {
-    const AM_ParamIndex index = engine_.getParameterIndex(module.c_str(), parameter.c_str());
+    const AM_ParamIndex index =
+        engine_.parameters().getParameterIndex(module.c_str(), parameter.c_str());
     if (index < 0)
         throw std::runtime_error("there is no parameter " + module + " " + parameter);
     return index;
@@ -120,10 +125,10 @@ AM_ParamIndex SoundDesk::findParameter(const std::string& module,
 
 void SoundDesk::set(const std::string& module, const std::string& parameter, float value) {
     const AM_ParamIndex index = findParameter(module, parameter);
-    const ParamInfo& info = *engine_.getParamInfo(index);
+    const ParamInfo& info = *engine_.parameters().getParamInfo(index);
     if (value < info.minValue || value > info.maxValue)
         throw std::runtime_error(module + " " + parameter + " is out of its range");
-    engine_.setParameterValue(index, value);
+    engine_.parameters().setParameterValue(index, value);
 }
 
 std::string SoundDesk::savePreset() {
@@ -133,21 +138,22 @@ std::string SoundDesk::savePreset() {
 }
 
 std::string SoundDesk::saveState() {
-    return std::string(readPresetMeta(engine_.getStateInfo()).body);
+    return std::string(readPresetMeta(engine_.states().getStateInfo()).body);
 }
 
 std::string SoundDesk::saveModule(const std::string& module) {
-    const ModuleInfo* const info = engine_.findModuleIndex(module.c_str());
+    const ModuleInfo* const info = engine_.modules().findModuleIndex(module.c_str());
     if (!info)
         throw std::runtime_error("there is no module " + module);
     engine_.getParaMan()->setCoreValue(CoreParameter::selectedModule,
                                        static_cast<float>(info->moduleID));
-    return module == "ZazoRar" ? withoutGain(engine_.getStateInfo()) : engine_.getStateInfo();
+    return module == "ZazoRar" ? withoutGain(engine_.states().getStateInfo())
+                               : engine_.states().getStateInfo();
 }
 
 std::filesystem::path SoundDesk::placeOfModule(const std::string& module,
                                                const std::filesystem::path& sound) const {
-    const ModuleInfo* const info = engine_.findModuleIndex(module.c_str());
+    const ModuleInfo* const info = engine_.modules().findModuleIndex(module.c_str());
     if (!info)
         throw std::runtime_error("there is no module " + module);
     return std::filesystem::path(AM_Parser::modulePresetTypeName(info->longName)) /

@@ -3,7 +3,11 @@
 #include "AM_View/core/AM_View_Interface.h"
 #include "AM_View/interface/AM_EditorScope.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/engine/AM_InterCom.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 namespace {
@@ -14,7 +18,7 @@ class ModuleSelection {
 public:
     ModuleSelection(AM_AudioMan& engine, uint32_t moduleId)
         : scope_(&engine), parameters_(*engine.getParaMan()) {
-        engine.applyWaitingChanges();  // a program that waits is for the whole instance
+        engine.states().applyWaitingChanges();  // a program that waits is for the whole instance
         parameters_.setCoreValue(CoreParameter::selectedModule, static_cast<float>(moduleId));
     }
     ~ModuleSelection() { parameters_.setCoreValue(CoreParameter::selectedModule, 0.0f); }
@@ -31,7 +35,7 @@ AM_Base_View_Interface::AM_Base_View_Interface(AM_AudioMan& engine, AM_HostCalls
 
 void AM_Base_View_Interface::setViewMan(AM_ViewMan* viewMan) {
     edits_.releaseAll();
-    engine_.keepReplacedStates(viewMan != nullptr);
+    engine_.states().keepReplacedStates(viewMan != nullptr);
     AM_View_Interface::setViewMan(viewMan);
 }
 
@@ -60,7 +64,7 @@ AM_PortValue AM_Base_View_Interface::getParameterValuePointer(int index) const {
     if (!info)
         return {};
     if (info->kind != ParamKind::complex)
-        return engine_.getParameterValue(info->ParamID);
+        return engine_.parameters().getParameterValue(info->ParamID);
     return mayRead(*info) ? copyBlock(*info) : AM_PortValue();
 }
 
@@ -70,7 +74,7 @@ bool AM_Base_View_Interface::mayRead(const ParamInfo& info) const {
     const int32_t index = info.ParamID;
     return index != parameters.getCoreIndex(CoreParameter::subBlockCounter) &&
            index != parameters.getCoreIndex(CoreParameter::updatedComplex) &&
-           engine_.getModuleByIndex(info.moduleID) != engine_.getInterCom();
+           engine_.modules().getModuleByIndex(info.moduleID) != engine_.getInterCom();
 }
 
 AM_PortValue AM_Base_View_Interface::copyBlock(const ParamInfo& info) const {
@@ -87,12 +91,13 @@ AM_PortValue AM_Base_View_Interface::copyBlock(const ParamInfo& info) const {
 AM_View_Interface::ValueString AM_Base_View_Interface::getParameterString(int index,
                                                                           AM_ParamValue value,
                                                                           TextFlags flags) const {
-    return engine_.getValueString(AM_ParamIndex(index), value, flags);
+    return engine_.parameters().getValueString(AM_ParamIndex(index), value, flags);
 }
 
 AM_View_Interface::ValueString AM_Base_View_Interface::getParameterStringWithUnit(
     int index, AM_ParamValue value, int conversion, TextFlags flags) const {
-    return engine_.getValueStringShortForValue(AM_ParamIndex(index), value, conversion, flags);
+    return engine_.parameters().getValueStringShortForValue(AM_ParamIndex(index), value, conversion,
+                                                            flags);
 }
 
 std::vector<std::string> AM_Base_View_Interface::takeMessages() {
@@ -124,9 +129,9 @@ void AM_Base_View_Interface::view_setParameter(int index, const AM_PortValue& va
 
 void AM_Base_View_Interface::writeNumber(const ParamInfo& info, float value) {
     const AM_ParamIndex index = info.ParamID;
-    const bool isNews = engine_.getParameterValue(index) != value;
-    engine_.setParameterValue(index, value);
-    edits_.edit(info, engine_.getParameterValue(index));
+    const bool isNews = engine_.parameters().getParameterValue(index) != value;
+    engine_.parameters().setParameterValue(index, value);
+    edits_.edit(info, engine_.parameters().getParameterValue(index));
     if (isNews)
         noteEdit(info);
 }
@@ -134,13 +139,14 @@ void AM_Base_View_Interface::writeNumber(const ParamInfo& info, float value) {
 // Of a published parameter the host hears by its gesture.
 void AM_Base_View_Interface::noteEdit(const ParamInfo& info) {
     if (!info.publishedIndex.exists() && info.isWorthSaving())
-        engine_.sendHostNotification(AM_HostNotification::stateChanged, 0);
+        engine_.mainThread().sendHostNotification(AM_HostNotification::stateChanged, 0);
 }
 
 void AM_Base_View_Interface::writeBlock(const ParamInfo& info, const AM_PortValue& value) {
     const auto write = [&](const void* data, size_t size) {
         if (size > 0)  // which would stand for the whole parameter
-            engine_.setParameterValueComplex(info.ParamID, data, static_cast<uint32_t>(size));
+            engine_.parameters().setParameterValueComplex(info.ParamID, data,
+                                                          static_cast<uint32_t>(size));
     };
     if (info.complexType == ComplexType::text) {
         const std::string text(cutToFit(info, value.text()));
@@ -164,12 +170,12 @@ uint32_t AM_Base_View_Interface::countLoads() const {
 }
 
 std::string AM_Base_View_Interface::takeReplacedState() {
-    return engine_.takeReplacedState();
+    return engine_.states().takeReplacedState();
 }
 
 std::string AM_Base_View_Interface::readState(uint32_t moduleId) {
     const ModuleSelection selection(engine_, moduleId);
-    return engine_.getStateInfo();
+    return engine_.states().getStateInfo();
 }
 
 bool AM_Base_View_Interface::loadState(std::string_view state, uint32_t moduleId) {
@@ -183,9 +189,9 @@ bool AM_Base_View_Interface::restoreState(std::string_view state, uint32_t modul
 }
 
 bool AM_Base_View_Interface::setState(std::string_view state, LoadMode mode) {
-    if (!engine_.setStateInfo(state, mode))
+    if (!engine_.states().setStateInfo(state, mode))
         return false;
-    engine_.sendHostNotification(AM_HostNotification::valuesChanged, 0);
-    engine_.sendHostNotification(AM_HostNotification::stateChanged, 0);
+    engine_.mainThread().sendHostNotification(AM_HostNotification::valuesChanged, 0);
+    engine_.mainThread().sendHostNotification(AM_HostNotification::stateChanged, 0);
     return true;
 }

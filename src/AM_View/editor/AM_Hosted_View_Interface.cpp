@@ -4,6 +4,7 @@
 #include "AM_View/manager/AM_ViewMan.h"
 #include "AM_View/manager/AM_ViewPainter.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 
 #include <cmath>
 
@@ -29,7 +30,7 @@ AM_EditorSize AM_Hosted_View_Interface::getSizeToOpen() {
 
 void AM_Hosted_View_Interface::build() {
     close();
-    editor_ = std::make_unique<AM_Editor>(*this, getAudioMan()->getEventLoop());
+    editor_ = std::make_unique<AM_Editor>(*this, getAudioMan()->mainThread().getEventLoop());
     presentPresetChanged();
     editor_->getViewMan().infoLines().presetNameChanged();
 }

@@ -7,6 +7,8 @@
 #include "AM_View/interface/AM_ParameterNames.h"
 #include "AM_View/manager/AM_ViewMan.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/modules/AM_AudioObject.h"
 
 #include <algorithm>
@@ -51,23 +53,23 @@ bool AM_View_Interface::isLive() const {
 
 const ParamInfo* AM_View_Interface::getParamInfo(int index) const {
     const AM_AudioMan* const engine = getAudioMan();
-    const bool exists = engine && index >= 0 && index < engine->getNumParameters();
-    return exists ? engine->getParamInfo(AM_ParamIndex(index)) : nullptr;
+    const bool exists = engine && index >= 0 && index < engine->parameters().getNumParameters();
+    return exists ? engine->parameters().getParamInfo(AM_ParamIndex(index)) : nullptr;
 }
 
 const ParamInfo* AM_View_Interface::getParamInfo(AM_HostIndex index) const {
     const AM_AudioMan* const engine = getAudioMan();
-    return engine ? getParamInfo(engine->getInternalIndex(index)) : nullptr;
+    return engine ? getParamInfo(engine->parameters().getInternalIndex(index)) : nullptr;
 }
 
 int AM_View_Interface::getNumPublishedParameters() const {
     const AM_AudioMan* const engine = getAudioMan();
-    return engine ? engine->getNumPublishedParameters() : 0;
+    return engine ? engine->parameters().getNumPublishedParameters() : 0;
 }
 
 int AM_View_Interface::getNumParameters() const {
     if (const AM_AudioMan* const engine = getAudioMan())
-        return engine->getNumParameters();
+        return engine->parameters().getNumParameters();
     AM_STD::trace("AM_View_Interface::getNumParameters() failed...\n");
     return 0;
 }
@@ -110,17 +112,17 @@ std::string AM_View_Interface::getStringParameter(int index) const {
 
 int AM_View_Interface::getNumModules() const {
     const AM_AudioMan* const engine = getAudioMan();
-    return engine ? engine->getNumModules() : 0;
+    return engine ? engine->modules().getNumModules() : 0;
 }
 
 const ModuleInfo* AM_View_Interface::getModuleInfo(int moduleId) const {
     const AM_AudioMan* const engine = getAudioMan();
-    return engine ? engine->getModuleInfo(moduleId) : nullptr;
+    return engine ? engine->modules().getModuleInfo(moduleId) : nullptr;
 }
 
 bool AM_View_Interface::isModuleActive(int moduleId) const {
     const AM_AudioMan* const engine = getAudioMan();
-    AM_AudioObject* const module = engine ? engine->getModuleByIndex(moduleId) : nullptr;
+    AM_AudioObject* const module = engine ? engine->modules().getModuleByIndex(moduleId) : nullptr;
     return module && module->isActiveSelf();
 }
 

@@ -3,16 +3,19 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "AudioModulesFrame/modules/AM_Stopwatch.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesView.h"
-#include "Platform/AM_EventLoop.h"
 #include "Platform/AM_Platform.h"
 
 namespace {
 
 constexpr int32_t ticksPerSecond = 20;
 constexpr int64_t hangNanoseconds = 2'000'000'000;
-constexpr int longestSleep = 50;  // milliseconds
 
 // When a host is told a new latency. Some stumble over it at other times.
 enum LatencyReport : uint32_t {
@@ -27,82 +30,7 @@ std::atomic<bool> watchesForHangs{true};
 
 }  // namespace
 
-// ---- threads -----------------------------------------------------------------------------------
-
-// Only the outermost scope touches the lock: inner ones may lie on an editor's fiber, which
-// ThreadSanitizer takes for another thread.
-AM_AudioMan::MainThreadScope::MainThreadScope(AM_AudioMan& manager)
-    : manager_(manager), isHeld_(true) {
-    if (manager_.mainThreadOwner_ != std::this_thread::get_id())
-        manager_.mainThreadLock_.lock();
-    ++manager_.mainThreadDepth_;
-    manager_.mainThreadOwner_ = std::this_thread::get_id();
-}
-
-AM_AudioMan::MainThreadScope::MainThreadScope(AM_AudioMan& manager, std::try_to_lock_t)
-    : manager_(manager),
-      isHeld_(manager.mainThreadOwner_ == std::this_thread::get_id() ||
-              manager.mainThreadLock_.try_lock()) {
-    if (!isHeld_)
-        return;
-    ++manager_.mainThreadDepth_;
-    manager_.mainThreadOwner_ = std::this_thread::get_id();
-}
-
-AM_AudioMan::MainThreadScope::~MainThreadScope() {
-    if (!isHeld_ || --manager_.mainThreadDepth_ > 0)
-        return;
-    manager_.mainThreadOwner_ = std::thread::id();
-    const auto notifications = std::exchange(manager_.waitingNotifications_, {});
-    const HostCallback callback = notifications.empty() ? HostCallback() : manager_.hostCallback_;
-    manager_.mainThreadLock_.unlock();
-    for (const auto& [code, value] : notifications) {
-        if (callback)
-            callback(code, value);
-    }
-}
-
-void AM_AudioMan::startOwnDispatcher() {
-    if (dispatcher_.joinable())
-        return;
-    dispatcherStops_ = false;
-    dispatcher_ = std::thread([this] {
-        AM_Platform::nameThread("Vantor main");
-        while (!dispatcherStops_) {
-            if (eventLoop_->wait(longestSleep))
-                eventLoop_->dispatch();
-        }
-    });
-}
-
-void AM_AudioMan::stopOwnDispatcher() {
-    if (!dispatcher_.joinable())
-        return;
-    dispatcherStops_ = true;
-    eventLoop_->post([] {});
-    dispatcher_.join();
-}
-
-// ---- what the host is told ---------------------------------------------------------------------
-
-void AM_AudioMan::setHostCallback(HostCallback callback) {
-    const MainThreadScope scope(*this);
-    hostCallback_ = std::move(callback);
-}
-
-void AM_AudioMan::setTimerCallback(std::function<void()> callback) {
-    const MainThreadScope scope(*this);
-    timerCallback_ = std::move(callback);
-}
-
-void AM_AudioMan::sendHostNotification(AM_HostNotification code, int32_t value) {
-    if (!isEngaged())
-        return;
-    if (mainThreadOwner_.load() == std::this_thread::get_id())
-        waitingNotifications_.emplace_back(code, value);
-    else if (hostCallback_)
-        hostCallback_(code, value);
-}
+// ---- the host -----------------------------------------------------------------------------------
 
 void AM_AudioMan::setHostName(std::string_view name) {
     AM_STD::trace("Hostname: '%s'", name);
@@ -142,15 +70,17 @@ void AM_AudioMan::setLatency(uint32_t samples) {
 // The audio thread reads the description's latency too.
 void AM_AudioMan::updateLatency() {
     const uint32_t latency =
-        moduleLatency_ + (getOverride(AM_Override_BaseLatency) ? AM_HostStream::latency : 0);
+        moduleLatency_ +
+        (preferences().getOverride(AM_Override_BaseLatency) ? AM_HostStream::latency : 0);
     if (std::atomic_ref(description_.latency).exchange(latency) != latency)
         latencyPending_ = true;
 }
 
 void AM_AudioMan::reportLatency() {
     if (latencyPending_.exchange(false))
-        sendHostNotification(AM_HostNotification::latencyChanged,
-                             static_cast<int32_t>(std::atomic_ref(description_.latency).load()));
+        mainThread().sendHostNotification(
+            AM_HostNotification::latencyChanged,
+            static_cast<int32_t>(std::atomic_ref(description_.latency).load()));
 }
 
 void AM_AudioMan::reportLatencyIfDue() {
@@ -158,7 +88,7 @@ void AM_AudioMan::reportLatencyIfDue() {
     if (--ticksToSecond_ <= 0) {
         ticksToSecond_ = ticksPerSecond;
         due |= everySecond;
-        followPreferences();
+        preferences().followPreferences();
     }
     if (presetLoaded_.exchange(false))
         due |= afterLoad;
@@ -177,28 +107,23 @@ void AM_AudioMan::renderWatchdog() {
         if (!isEngaged())
             return;
         AM_STD::flushAudioTrace();
-        applyWaitingChanges();
+        states().applyWaitingChanges();
         serveRequestsIfIdle();
         watchForStop();
-        exchangeMidiSettings();
+        controllers().exchangeMidiSettings();
         AM_PreferencesView::saveLeftBehind();
-        if (pageChanged_.exchange(false))
-            sendHostNotification(AM_HostNotification::pageChanged, getPage());
-        if (latencyEmergency_.exchange(false)) {
-            updateLatency();
-            setPreference("BaseLatencyBuffer16", "YES");
-            messageToInterCom("ViewMan", "COM_LATENCY_EMERGENCY", "reset");
-        }
+        controllers().reportPage();
+        preferences().reportForcedLatency();
         reportLatencyIfDue();
         watchForHang();
 
         const int64_t now = AM_Platform::nowNanoseconds();
         timerTick(static_cast<float>(now - std::exchange(lastTickTime_, now)) * 1e-6f);
-        timerCallback = timerCallback_;
+        timerCallback = mainThread().getTimerCallback();
     }
     if (timerCallback)
         timerCallback();
-    sendHostNotification(AM_HostNotification::flush, 0);
+    mainThread().sendHostNotification(AM_HostNotification::flush, 0);
 }
 
 // Nobody measures then, nor while the host bypasses the engine, and the last readings would stay.

@@ -1,5 +1,7 @@
 // Sorts the slots of the global modulation matrix by the circuits that apply them.
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 namespace {
@@ -28,10 +30,12 @@ void AM_AudioMan::rebuildModulationTargets() {
         MatrixSlot& slot = globals_->matrixSlots[number];
         slot.target = nullptr;
         const ParamInfo* const parameter =
-            slot.targetParameter >= 0 ? getParamInfo(AM_ParamIndex(slot.targetParameter)) : nullptr;
+            slot.targetParameter >= 0
+                ? parameters().getParamInfo(AM_ParamIndex(slot.targetParameter))
+                : nullptr;
         if (!parameter || parameter->kind != ParamKind::continuous)
             continue;
-        const int32_t circuit = findCircuit(moduleTable_[parameter->moduleID]);
+        const int32_t circuit = findCircuit(modules().getModuleByIndex(parameter->moduleID));
         if (circuit < 0)
             continue;
         slot.target = static_cast<float*>(parameterManager_->getValuePointer(slot.targetParameter));

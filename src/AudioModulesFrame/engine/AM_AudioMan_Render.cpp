@@ -4,6 +4,7 @@
 #include "AudioModulesFrame/blocks/AM_Transport.h"
 #include "AudioModulesFrame/dsp/AM_Math.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
 #include "AudioModulesFrame/modules/AM_Stopwatch.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
@@ -123,12 +124,12 @@ void AM_AudioMan::startFirstBlock() {
 // Without the latency every block has to consist of whole sub-blocks. A host that breaks this gets
 // the latency back for good; the preference follows on the main thread.
 bool AM_AudioMan::chooseLatency(int32_t samples) {
-    if (!getOverride(AM_Override_BaseLatency) && samples % int32_t{AM_SIZE_SUBBLOCK} != 0) {
+    if (!preferences().getOverride(AM_Override_BaseLatency) &&
+        samples % int32_t{AM_SIZE_SUBBLOCK} != 0) {
         AM_STD::trace("resetting base latency pref because num samples = %d", samples);
-        overrides_[AM_Override_BaseLatency] = 1;
-        latencyEmergency_ = true;
+        preferences().forceBaseLatency();
     }
-    return getOverride(AM_Override_BaseLatency) != 0;
+    return preferences().getOverride(AM_Override_BaseLatency) != 0;
 }
 
 void AM_AudioMan::chooseChannels() {
@@ -179,7 +180,8 @@ int32_t AM_AudioMan::getNumHostChannels() const {
 
 // What others have asked for since the last chunk: values, requests, and modules that run.
 void AM_AudioMan::bringUpToDate(int32_t samples) {
-    globals_->controllerSmoothing = static_cast<int32_t>(getOverride(AM_Override_LaneSmoothing));
+    globals_->controllerSmoothing =
+        static_cast<int32_t>(preferences().getOverride(AM_Override_LaneSmoothing));
     parameterManager_->applyChanges();
     serveRequests();
     prepareRunLists(samples);

@@ -4,7 +4,15 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/basics/HostGuard.h"
+#include "AudioModulesFrame/blocks/AM_Transport.h"
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/engine/AM_InterCom.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
+#include "AudioModulesFrame/engine/AM_ParameterSetup.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
 #include "AudioModulesFrame/modules/AM_Stopwatch.h"
 #include "AudioModulesFrame/parameters/AM_CustomParams.h"
@@ -23,12 +31,15 @@ constexpr uint32_t reportEveryTick = 1;
 
 AM_AudioMan::AM_AudioMan(AM_ObjectHost* host, uint32_t engineChannels)
     : engineChannels_(engineChannels),
-      eventLoop_(std::make_unique<AM_EventLoop>()),
+      mainThread_(std::make_unique<AM_MainThread>(*this)),
+      modules_(std::make_unique<AM_ModuleTable>(*this)),
+      setup_(std::make_unique<AM_ParameterSetup>(*this)),
+      parameters_(std::make_unique<AM_EngineParameters>(*this)),
+      states_(std::make_unique<AM_EngineStates>(*this)),
+      preferences_(std::make_unique<AM_EnginePreferences>(*this)),
+      controllers_(std::make_unique<AM_ControllerInput>(*this)),
       latencyReports_(reportEveryTick) {
     addTypeFlags(AM_TYPE_AudioMan);
-    // Until preferences say otherwise, a block may have any length.
-    overrides_[AM_Override_BaseLatency] = 1;
-    overrides_[AM_Override_LaneSmoothing] = 2;
     if (!host) {
         AM_STD::trace("Linux x64");
         ownHost_ = std::make_unique<AM_ObjectHost>(hostCapacity);
@@ -49,14 +60,14 @@ AM_AudioMan::~AM_AudioMan() {
 void AM_AudioMan::detachFromHost() {
     if (engageState_ == EngageState::stopped)
         return;
-    stopOwnDispatcher();
-    eventLoop_->remove(tickTimer_);
-    eventLoop_->remove(bell_);
+    mainThread().stopOwnDispatcher();
+    mainThread().getEventLoop().remove(tickTimer_);
+    mainThread().getEventLoop().remove(bell_);
     const MainThreadScope scope(*this);
     if (isEngaged() && getInstanceCount() == 1)
         AM_guardHostCall([this] { saveMidiBankCache(); });
     engageState_ = EngageState::stopped;
-    setHostCallback({});
+    mainThread().setHostCallback({});
 }
 
 void AM_AudioMan::setPluginId(uint32_t code) {
@@ -106,14 +117,16 @@ void AM_AudioMan::engage() {
 
     createCoreModules();
     createModules();
-    numberModules();
-    allocateSharedMemory();
-    collectModules();
+    modules().numberModules();
+    modules().allocateSharedMemory(globals_, description_.channelsPerBus + engineChannels_,
+                                   numMatrixSlots_);
+    modules().collectModules(*globals_);
+    linkEventChains();
     if (instanceRecord_)
-        attachPreferences();
+        preferences().attachPreferences();
 
     parameterManager_->setupParameterTable(*globals_);
-    waitingValues_.makePlaces(parameterManager_->getTable());
+    parameters().makeWaitingPlaces();
     root_->initializeAll();
     root_->resetAll();
     rootRecord_ = AM_CircuitObject::makeRecord(*root_, *globals_);
@@ -122,22 +135,23 @@ void AM_AudioMan::engage() {
         [this](uint32_t subBlocks, globalData&) { renderForRenderer(subBlocks); });
     onModulesReady();
     if (instanceRecord_)
-        loadPreferences();
+        preferences().loadPreferences();
     setValueNameUnits();
     parameterManager_->resetPresetName();
 
     stopwatch_ = std::make_unique<AM_StopWatch>(this);
     lastTickTime_ = AM_Platform::nowNanoseconds();
-    tickTimer_ = eventLoop_->addTimer(tickMilliseconds, [this] { renderWatchdog(); });
-    bell_ = eventLoop_->setBell([this] { renderWatchdog(); });
+    AM_EventLoop& eventLoop = mainThread().getEventLoop();
+    tickTimer_ = eventLoop.addTimer(tickMilliseconds, [this] { renderWatchdog(); });
+    bell_ = eventLoop.setBell([this] { renderWatchdog(); });
     engageState_ = EngageState::engaged;
     serveRequestsIfIdle();
-    checkModuleTree();
+    modules().checkModuleTree();
 }
 
 void AM_AudioMan::createCoreModules() {
     parameterManager_ = new AM_ParaMan(this, numXYAxes_, numXYTargets_, numMatrixSlots_);
-    parameters_ = parameterManager_;
+    parameters().setParameterInterface(parameterManager_);
     addModule(parameterManager_);
     interCom_ = new AM_InterComObject(this);
     parameterManager_->add(interCom_);
@@ -148,38 +162,11 @@ void AM_AudioMan::createCoreModules() {
     }
 }
 
-void AM_AudioMan::numberModules() {
-    uint32_t numModules = 0;
-    sendMessage(AM_TYPE_AudioObject, AM_Message_NumberModSources{numSources_});
-    sendMessage(AM_TYPE_AudioObject, AM_Message_NumberCircuits{numCircuits_});
-    sendMessage(AM_TYPE_AudioObject, AM_Message_NumberModules{numModules});
-    moduleTable_.resize(numModules);
-    moduleInfos_.resize(numModules);
-}
-
-void AM_AudioMan::collectModules() {
-    sendMessage(AM_TYPE_AudioObject, AM_Message_CollectModules{moduleTable_.data()});
-    sendMessage(AM_TYPE_AudioObject, AM_Message_CollectModuleInfo{moduleInfos_.data()});
-    sendMessage(AM_TYPE_AudioObject, AM_Message_CollectCircuits{globals_->circuitModules});
-    globals_->modules = moduleTable_.data();
-    globals_->numModules = static_cast<uint32_t>(moduleTable_.size());
-
+void AM_AudioMan::linkEventChains() {
     root_->collectMidiChain(this);
     root_->collectGateChain(this);
     globals_->midiChain = getNextMidiLink();
     globals_->gateChain = getNextGateLink();
-}
-
-void AM_AudioMan::attachPreferences() {
-    {
-        const std::lock_guard guard(instanceRecord_->lock);
-        if (!instanceRecord_->preferences)
-            instanceRecord_->preferences = findAudioPreferences(description_);
-    }
-    if (instanceRecord_->preferences)
-        instanceRecord_->preferences->followPreferences(description_);
-    else
-        AM_STD::trace("AudioMan::engage: No preferences yet?!?");
 }
 
 // Stepped parameters whose values have names are shown by name.
@@ -190,6 +177,21 @@ void AM_AudioMan::setValueNameUnits() {
             parameter.unitType = UnitType::custom;
         ++index;
     }
+}
+
+void AM_AudioMan::receiveMessage(AM_Object* sender, AM_Message message) {
+    if (const auto* text = message.as<AM_Message_InterComCommand>())
+        preferences().receiveCom(text->command, text->value);
+    else if (message.is<AM_Message_RestartSwing>())
+        restartSwing(*globals_);
+    else if (message.is<AM_Message_MidiAssignChanged>())
+        mainThread().sendHostNotification(AM_HostNotification::midiAssignmentsChanged, 0);
+    else
+        AM_Object::receiveMessage(sender, message);
+}
+
+void AM_AudioMan::setInitialState() {
+    states().setStateInfo(states().getStateInfo(), LoadMode::fullState);
 }
 
 uint32_t AM_AudioMan::nextRandom() {

@@ -3,6 +3,8 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/description/AM_MenuRegistry.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "AudioModulesFrame/preferences/AM_MIDIAssignValue.h"
 
@@ -65,12 +67,18 @@ private:
 }  // namespace
 
 AM_ControllerInput::AM_ControllerInput(AM_AudioMan& manager) : manager_(manager) {
-    startLearning(-1);
+    startMidiLearn(-1);
 }
 
-void AM_ControllerInput::handleController(uint8_t channel, uint8_t controller, uint8_t value,
-                                          uint32_t timestamp) {
-    const Message message{static_cast<uint8_t>(channel + 1), controller, value, timestamp};
+void AM_ControllerInput::handleMidiLearn(uint8_t channel, uint8_t controller, uint8_t value,
+                                         int32_t timestamp) {
+    const AM_STD::AudioThreadScope traceThroughRing;
+    if (manager_.getGlobalData())
+        handleController({static_cast<uint8_t>(channel + 1), controller, value,
+                          static_cast<uint32_t>(std::max(timestamp, 0))});
+}
+
+void AM_ControllerInput::handleController(const Message& message) {
     if (!sendEvents(message))
         return;
     if (map_.update())
@@ -128,13 +136,13 @@ bool AM_ControllerInput::sendEvents(const Message& message) {
 
 // ---- learning ----------------------------------------------------------------------------------
 
-void AM_ControllerInput::startLearning(int32_t parameter) {
+void AM_ControllerInput::startMidiLearn(int32_t parameter) {
     for (std::atomic<int32_t>& waiting : learning_)
         waiting = -1;
-    addLearning(parameter);
+    addMidiLearnParameter(parameter);
 }
 
-void AM_ControllerInput::addLearning(int32_t parameter) {
+void AM_ControllerInput::addMidiLearnParameter(int32_t parameter) {
     if (parameter < 0)
         return;
     for (std::atomic<int32_t>& waiting : learning_) {
@@ -163,7 +171,7 @@ void AM_ControllerInput::learnParameter(int32_t parameter, const Message& messag
     assign.parameter = parameter;
     assign.mode = static_cast<MidiAssignMode>(values.getCoreValue(CoreParameter::midiLearnMode));
     assign.type = static_cast<MidiAssignType>(values.getCoreValue(CoreParameter::midiLearnType));
-    assign.page = map.pages.empty() ? 0 : static_cast<uint8_t>(manager_.getPage());
+    assign.page = map.pages.empty() ? 0 : static_cast<uint8_t>(getPage());
     assign.pageBound = assign.page != 0;
     if (parameter < 0)
         return;
@@ -250,10 +258,10 @@ void AM_ControllerInput::applyAssigns(const Message& message) {
 
 void AM_ControllerInput::applyAssign(const MidiAssign& assign, const Message& message,
                                      int32_t& remainder) {
-    if (assign.page != 0 && assign.page != manager_.getPage()) {
+    if (assign.page != 0 && assign.page != getPage()) {
         if (assign.pageBound)
             return;
-        manager_.setPage(assign.page);
+        setPage(assign.page);
     }
     const bool isLowHalf = assign.controller != message.controller;
     switch (assign.mode) {
@@ -268,11 +276,12 @@ void AM_ControllerInput::applyAssign(const MidiAssign& assign, const Message& me
             break;
         case selected:
         case fineSelected: {
-            const AM_ParamIndex parameter(manager_.getLastChangedParameter());
+            const AM_ParamIndex parameter(manager_.parameters().getLastChangedParameter());
             if (parameter <= 0)
                 break;
-            const bool isFine = (isLowHalf || assign.mode == fineSelected) &&
-                                manager_.getParamInfo(parameter)->kind != ParamKind::integer;
+            const bool isFine =
+                (isLowHalf || assign.mode == fineSelected) &&
+                manager_.parameters().getParamInfo(parameter)->kind != ParamKind::integer;
             moveParameter(parameter, isFine ? fine : integer, assign.type, message.value,
                           remainder);
             break;
@@ -296,7 +305,7 @@ void AM_ControllerInput::applyAssign(const MidiAssign& assign, const Message& me
 void AM_ControllerInput::turnPage(MidiAssignMode direction) {
     int32_t next = 0;
     for (const MidiAssignPage& page : map_.read().pages) {
-        if (page.number != manager_.getPage())
+        if (page.number != getPage())
             continue;
         next = direction == MidiAssignMode::pageLeft    ? page.left
                : direction == MidiAssignMode::pageRight ? page.right
@@ -304,17 +313,17 @@ void AM_ControllerInput::turnPage(MidiAssignMode direction) {
                                                         : page.down;
         break;
     }
-    manager_.setPage(next != 0 ? next : 1);
+    setPage(next != 0 ? next : 1);
 }
 
 void AM_ControllerInput::moveParameter(AM_ParamIndex parameter, MidiAssignMode mode,
                                        MidiAssignType type, uint8_t data, int32_t& remainder) {
-    if (parameter < 0 || parameter >= manager_.getNumInternalParameters())
+    if (parameter < 0 || parameter >= manager_.parameters().getNumInternalParameters())
         return;
-    const ParamInfo& info = *manager_.getParamInfo(parameter);
+    const ParamInfo& info = *manager_.parameters().getParamInfo(parameter);
     if (info.kind == ParamKind::complex || info.kind == ParamKind::meter)
         return;
-    const float current = manager_.getParameterValue(parameter);
+    const float current = manager_.parameters().getParameterValue(parameter);
     AssignedValue target{current, info.minValue, info.maxValue};
     const AM_ParaMan& parameters = *manager_.getParaMan();
     if (parameters.hasFlag(parameter, ParamFlag::sourceSelector) &&
@@ -327,7 +336,8 @@ void AM_ControllerInput::moveParameter(AM_ParamIndex parameter, MidiAssignMode m
     } else {
         target.value = moveAssignedValue(mode, type, data, target, remainder);
     }
-    manager_.setParameterValueFromAnyThread(parameter, target.value);
-    if (manager_.getParameterValue(parameter) != current)
-        manager_.sendHostNotification(AM_HostNotification::parameterChanged, parameter);
+    manager_.parameters().setParameterValueFromAnyThread(parameter, target.value);
+    if (manager_.parameters().getParameterValue(parameter) != current)
+        manager_.mainThread().sendHostNotification(AM_HostNotification::parameterChanged,
+                                                   parameter);
 }

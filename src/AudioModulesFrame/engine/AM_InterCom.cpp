@@ -4,6 +4,8 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
 
@@ -104,12 +106,13 @@ void AM_InterComObject::deliver(const AM_InterComMessage& message) {
 
 void AM_InterComObject::deliverTo(const std::string& addressee, const AM_InterComMessage& message) {
     AM_AudioMan& manager = *getOwner();
-    if (AM_AudioObject* const module = manager.findModule(addressee.c_str())) {
+    if (AM_AudioObject* const module = manager.modules().findModule(addressee.c_str())) {
         module->receiveCom(message.command.c_str(), message.value.c_str());
     } else if (addressee == "Preferences") {
         AM_InstanceRecord* const record = manager.getInstanceRecord();
         if (record && record->preferences)
-            record->preferences->receiveCom(message.command, message.value, this, manager);
+            record->preferences->receiveCom(message.command, message.value, this,
+                                            manager.parameters());
     } else {
         AM_STD::trace("AM_InterComObject::setParameterComplex addressee not found for name: \"%s\"",
                       addressee);

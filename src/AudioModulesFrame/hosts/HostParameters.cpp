@@ -2,17 +2,20 @@
 
 #include "AM_Files/AM_String.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 
 #include <algorithm>
 #include <string_view>
 
 void HostParameters::readPreferences() {
-    prefixesNames_ = engine_.isPreferenceOn("PrefixParamNamesWithModule");
-    usesShortModuleNames_ = engine_.isPreferenceOn("ShortModuleName");
+    prefixesNames_ = engine_.preferences().isPreferenceOn("PrefixParamNamesWithModule");
+    usesShortModuleNames_ = engine_.preferences().isPreferenceOn("ShortModuleName");
 }
 
 std::string HostParameters::getModuleName(int moduleId) const {
-    const ModuleInfo* const module = engine_.getModuleInfo(moduleId);
+    const ModuleInfo* const module = engine_.modules().getModuleInfo(moduleId);
     if (!module)
         return {};
     return usesShortModuleNames_ ? module->getShortDisplayName() : module->getDisplayName();
@@ -29,12 +32,13 @@ AM_ValueToString::ValueString HostParameters::getValueText(const ParamInfo& info
         return AM_ValueToString::ValueString(AM_ValueToString::formatFixed(value, 2));
     const AM_ParamValue typed =
         info.isStoredAsInteger() ? AM_ParamValue(valueAsInt(value)) : AM_ParamValue(value);
-    return engine_.getDisplayValueStringForValue(info.ParamID, typed, flags);
+    return engine_.parameters().getDisplayValueStringForValue(info.ParamID, typed, flags);
 }
 
 const ParamInfo* HostParameters::find(const AM_AudioMan& engine, uint32_t number) {
-    const bool exists = number < static_cast<uint32_t>(engine.getNumPublishedParameters());
-    return exists ? engine.getParamInfo(AM_HostIndex(number)) : nullptr;
+    const bool exists =
+        number < static_cast<uint32_t>(engine.parameters().getNumPublishedParameters());
+    return exists ? engine.parameters().getParamInfo(AM_HostIndex(number)) : nullptr;
 }
 
 const ParamInfo* HostParameters::find(const AM_AudioMan& engine, uint32_t number,
@@ -42,8 +46,8 @@ const ParamInfo* HostParameters::find(const AM_AudioMan& engine, uint32_t number
     if (number < firstInternal)
         return find(engine, number);
     const uint32_t index = number - firstInternal;
-    const bool exists = index < static_cast<uint32_t>(engine.getNumParameters());
-    return exists ? engine.getParamInfo(AM_ParamIndex(index)) : nullptr;
+    const bool exists = index < static_cast<uint32_t>(engine.parameters().getNumParameters());
+    return exists ? engine.parameters().getParamInfo(AM_ParamIndex(index)) : nullptr;
 }
 
 bool HostParameters::isBypass(const ParamInfo& info) {

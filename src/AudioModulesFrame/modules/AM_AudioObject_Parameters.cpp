@@ -1,6 +1,8 @@
 // A module's parameters: its own, those of its subtree, and random values for all of them.
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "AudioModulesFrame/modules/AM_AudioObject.h"
 
 #include <cmath>
@@ -38,13 +40,13 @@ float AM_AudioObject::getParameterFloat(uint32_t index) {
 
 void AM_AudioObject::setParameterValue(uint32_t index, float value, bool notify) {
     const AM_ParamIndex parameter(firstParameterIndex_ + index);
-    owner_->setParameterValue(parameter, value);
+    owner_->parameters().setParameterValue(parameter, value);
     if (notify)
-        owner_->sendHostNotification(AM_HostNotification::parameterChanged, parameter);
+        owner_->mainThread().sendHostNotification(AM_HostNotification::parameterChanged, parameter);
 }
 
 float AM_AudioObject::getParameterValue(uint32_t index) const {
-    return owner_->getParameterValue(AM_ParamIndex(firstParameterIndex_ + index));
+    return owner_->parameters().getParameterValue(AM_ParamIndex(firstParameterIndex_ + index));
 }
 
 uint32_t AM_AudioObject::getNumSubtreeParameters() const {
@@ -110,11 +112,11 @@ void AM_AudioObject::randomizeParameters(float amount) {
 
     for (uint32_t i = 0; i < numParameters_; ++i) {
         const AM_ParamIndex parameter(firstParameterIndex_ + i);
-        const ParamInfo* info = owner_->getParamInfo(parameter);
+        const ParamInfo* info = owner_->parameters().getParamInfo(parameter);
         if (!info || info->hasFlag(untouched))
             continue;
         const float range = info->maxValue - info->minValue;
-        const float current = owner_->getParameterValue(parameter);
+        const float current = owner_->parameters().getParameterValue(parameter);
         if (info->kind == ParamKind::continuous) {
             const float target = info->minValue + range * random();
             setParameterValue(i, current + (target - current) * amount * 0.01f, true);

@@ -4,6 +4,8 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include <algorithm>
@@ -89,7 +91,8 @@ void AM_ParameterProcessor::setSlotTarget(int32_t parameterIndex, SlotRecord& sl
     if (parameterIndex <= 0)
         return;
 
-    const ParamInfo* const descriptor = getOwner()->getParamInfo(AM_ParamIndex(parameterIndex));
+    const ParamInfo* const descriptor =
+        getOwner()->parameters().getParamInfo(AM_ParamIndex(parameterIndex));
     const AM_ParaMan& parameters = *getOwner()->getParaMan();
     if (!descriptor || !canBeModulated(parameters, *descriptor)) {
         AM_STD::trace("ALERT! - Wrong parameter for AM_ParameterProcessor %d %d %d", !descriptor,
@@ -97,7 +100,7 @@ void AM_ParameterProcessor::setSlotTarget(int32_t parameterIndex, SlotRecord& sl
                       descriptor && !parameters.hasFlag(parameterIndex, ParamFlag::midiLearn));
         return;
     }
-    AM_AudioObject* const module = getOwner()->getModuleByIndex(descriptor->moduleID);
+    AM_AudioObject* const module = getOwner()->modules().getModuleByIndex(descriptor->moduleID);
     if (!module || module->isCircuit())
         return;
 

@@ -6,6 +6,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 
 #include <system_error>
 
@@ -114,7 +115,7 @@ void CustomParamTable::readList(std::string_view list, const AM_AudioMan& manage
             continue;
         }
         const ParamInfo* info =
-            manager.findParameter(line->module.c_str(), line->parameter.c_str());
+            manager.parameters().findParameter(line->module.c_str(), line->parameter.c_str());
         if (!info)
             continue;
         if (!info->hasFlag(ParamFlag::automatable) || !info->publishedIndex.exists()) {
@@ -145,7 +146,7 @@ void CustomParamTable::fillFreeSlots(const AM_AudioMan& manager) {
             ++next;
         if (next == getCount())
             return;
-        place(slot, *manager.getParamInfo(AM_HostIndex(next)));
+        place(slot, *manager.parameters().getParamInfo(AM_HostIndex(next)));
     }
 }
 

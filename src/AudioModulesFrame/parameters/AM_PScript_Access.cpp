@@ -2,6 +2,7 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/parameters/AM_PScript_Objects.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
@@ -69,8 +70,8 @@ bool ParamKeyWords::readModule(int32_t module, const std::vector<std::string>& n
         return true;
     }
     if (names[1] == "NumParameters") {
-        value = static_cast<float>(
-            parameters_.getParaMan().getOwner()->getModuleByIndex(module)->getNumParameters());
+        const AM_ModuleTable& modules = parameters_.getParaMan().getOwner()->modules();
+        value = static_cast<float>(modules.getModuleByIndex(module)->getNumParameters());
         return true;
     }
     const ParamInfo* const info = findParameter(module, names[1]);

@@ -2,6 +2,8 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include <typeinfo>
@@ -33,14 +35,14 @@ ModuleFamily findModules(AM_ParaMan& paraMan, const std::string& name) {
     ModuleFamily family;
     if (name == "Module@") {
         family.hasAll = true;
-        for (int i = 0; i < owner.getNumModules(); ++i)
-            family.modules.push_back(owner.getModuleByIndex(i));
+        for (int i = 0; i < owner.modules().getNumModules(); ++i)
+            family.modules.push_back(owner.modules().getModuleByIndex(i));
         return family;
     }
     const int32_t most = name.ends_with('@') ? maxFamily : 1;
     for (int32_t number = 1; number <= most; ++number) {
         AM_AudioObject* const module =
-            owner.getModuleByIndex(paraMan.findModuleIndex(fillNumber(name, number)));
+            owner.modules().getModuleByIndex(paraMan.findModuleIndex(fillNumber(name, number)));
         // A number too many may find a module again whose name it only resembles.
         if (!module || std::ranges::find(family.modules, module) != family.modules.end())
             break;
@@ -272,10 +274,11 @@ AMM_ObjectProperty* ParamKeyWords::findObject(std::string_view path) {
     if (names[0] == "Global") {
         const AM_AudioMan& owner = *paraMan.getOwner();
         if (names[1] == "numModules")
-            return addAccessor(std::make_unique<AM_GlobalProperty>(owner.getNumModules()));
+            return addAccessor(
+                std::make_unique<AM_GlobalProperty>(owner.modules().getNumModules()));
         if (names[1] == "numParameters")
             return addAccessor(
-                std::make_unique<AM_GlobalProperty>(owner.getNumInternalParameters()));
+                std::make_unique<AM_GlobalProperty>(owner.parameters().getNumInternalParameters()));
         if (isAnyParameter)
             return addAccessor(
                 std::make_unique<AM_AnyParamProperty>(parameters_, code, std::nullopt));

@@ -2,6 +2,7 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "AudioModulesFrame/scripts/AM_PScript.h"
 
@@ -31,7 +32,8 @@ ParamPropertyCode getPropertyCode(std::string_view text) {
 
 ScriptParameters::~ScriptParameters() {
     for (const int32_t index : written_)
-        paraMan_.getOwner()->sendHostNotification(AM_HostNotification::parameterChanged, index);
+        paraMan_.getOwner()->mainThread().sendHostNotification(
+            AM_HostNotification::parameterChanged, index);
 }
 
 const ParamInfo* ScriptParameters::getInfo(size_t index) const {

@@ -3,6 +3,8 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include <algorithm>
@@ -313,11 +315,13 @@ void AM_ParaMan::setParameter(uint32_t index, float value) {
     switch (static_cast<CoreParameter>(index - getFirstFixed())) {
         case CoreParameter::presetFile:
             if (!isReadingPreset())
-                getOwner()->sendHostNotification(AM_HostNotification::valuesChanged, 0);
+                getOwner()->mainThread().sendHostNotification(AM_HostNotification::valuesChanged,
+                                                              0);
             break;
         case CoreParameter::controlA:
         case CoreParameter::controlB:
-            getOwner()->sendHostNotification(AM_HostNotification::midiAssignmentsChanged, 0);
+            getOwner()->mainThread().sendHostNotification(
+                AM_HostNotification::midiAssignmentsChanged, 0);
             break;
         case CoreParameter::midiLearnCommand:
             performLearnCommand();
@@ -330,16 +334,16 @@ void AM_ParaMan::setParameter(uint32_t index, float value) {
 void AM_ParaMan::performLearnCommand() {
     switch (learnCommand_.command) {
         case 0:
-            getOwner()->removeMidiAssignsOfParameter(learnCommand_.argument);
+            getOwner()->controllers().removeMidiAssignsOfParameter(learnCommand_.argument);
             break;
         case 1:
-            getOwner()->startMidiLearn(learnCommand_.argument);
+            getOwner()->controllers().startMidiLearn(learnCommand_.argument);
             break;
         case 3:
-            getOwner()->addMidiLearnParameter(learnCommand_.argument);
+            getOwner()->controllers().addMidiLearnParameter(learnCommand_.argument);
             break;
         case 4:
-            getOwner()->clearMidiAssigns();
+            getOwner()->controllers().clearMidiAssigns();
             break;
         default:
             break;

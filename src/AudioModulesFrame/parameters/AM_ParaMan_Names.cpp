@@ -1,5 +1,6 @@
 // Finds modules and parameters by the names that scripts give them.
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 namespace {
@@ -53,12 +54,12 @@ int32_t AM_ParaMan::findModuleIndex(std::string_view name) const {
     if (name == "Selected")
         return selected;
     const AM_AudioMan& owner = *getOwner();
-    return findName(0, owner.getNumModules(), name,
-                    [&](int32_t index) { return owner.getModuleInfo(index)->longName; });
+    return findName(0, owner.modules().getNumModules(), name,
+                    [&](int32_t index) { return owner.modules().getModuleInfo(index)->longName; });
 }
 
 int32_t AM_ParaMan::findParameterByLongName(int32_t module, std::string_view name) const {
-    const AM_AudioObject* const object = getOwner()->getModuleByIndex(module);
+    const AM_AudioObject* const object = getOwner()->modules().getModuleByIndex(module);
     if (!object)
         return -1;
     const auto first = static_cast<int32_t>(object->getFirstParameterIndex());

@@ -3,6 +3,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include <algorithm>
@@ -57,7 +58,7 @@ void AM_ParaMan::lockParameter(const char* number, bool locks) {
         return;
     ParamInfo& info = table_[index];
     info.setFlag(ParamFlag::locked, locks);
-    getOwner()->sendHostNotification(AM_HostNotification::stateChanged, 0);
+    getOwner()->mainThread().sendHostNotification(AM_HostNotification::stateChanged, 0);
     AM_STD::trace(locks ? "locked %s" : "unlocked %s", info.longName);
 }
 

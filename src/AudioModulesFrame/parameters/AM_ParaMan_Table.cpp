@@ -5,6 +5,8 @@
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/description/AM_MenuRegistry.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
 #include "AudioModulesFrame/parameters/AM_CustomParams.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
@@ -61,7 +63,7 @@ void AM_ParaMan::setupParameterTable(globalData& globals) {
 }
 
 void AM_ParaMan::collectSources() {
-    sources_.assign(std::max(getOwner()->getNumModSources(), 1), ModSourceName{});
+    sources_.assign(std::max(getOwner()->modules().getNumModSources(), 1), ModSourceName{});
     for (ModSourceName& source : sources_) {
         std::strcpy(source.name, "undefined");
         source.flags = missingSource;
@@ -265,7 +267,7 @@ void AM_ParaMan::setupControllers() {
     const auto setup = [this](CoreParameter parameter, const char* preference) {
         ParamInfo& info = table_[getCoreIndex(parameter)];
         info.maxValue = static_cast<float>(controllerNames_.size() - 1);
-        if (const AudioPrefEnum* choice = getOwner()->getPreference(preference)) {
+        if (const AudioPrefEnum* choice = getOwner()->preferences().getPreference(preference)) {
             info.defaultValue = static_cast<float>(choice->getIndex());
             setCoreValue(parameter, info.defaultValue);
         }

@@ -4,6 +4,7 @@
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "AudioModulesFrame/formats/AM_PresetMeta.h"
 #include "AudioModulesFrame/formats/AM_StateCodec.h"
 #include "AudioModulesFrame/parameters/AM_ModulePreset.h"
@@ -232,7 +233,7 @@ const std::string& AM_ParaMan::getStateInfo(const char* header) {
             records.size());
         stateText_ += encodeBinaryChunk(records) + '\n';
     }
-    if (getOwner()->getOverride(AM_Override_PrintBinaryState))
+    if (getOwner()->preferences().getOverride(AM_Override_PrintBinaryState))
         printBinaryState(stateText_, getOwner()->getProcessDescription());
     sendMessage(0, AM_Message_PresetWriting{.isWritten = true});
     return stateText_;

@@ -4,6 +4,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "AudioModulesFrame/formats/AM_PresetMeta.h"
 #include "AudioModulesFrame/parameters/AM_ModulePreset.h"
 #include "AudioModulesFrame/parameters/AM_PScript_Objects.h"
@@ -150,7 +151,7 @@ void PresetReader::runScript(PresetLines& lines) {
 
 void PresetReader::tagFeatures() {
     enum Choice { never, onLoad, ifEmpty };
-    const AudioPrefEnum* preference = owner_.getPreference("Auto Tag Features");
+    const AudioPrefEnum* preference = owner_.preferences().getPreference("Auto Tag Features");
     const int32_t choice = preference ? preference->getIndex() : int32_t{never};
     if (choice != onLoad && (choice != ifEmpty || hasFeatures_))
         return;

@@ -2,6 +2,10 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/formats/AM_SourceNames.h"
 #include "AudioModulesFrame/parameters/AM_ModulePreset.h"
 #include "AudioModulesFrame/parameters/AM_PresetReader.h"
@@ -58,7 +62,7 @@ void PresetReader::findAdapter(std::string_view body) {
 }
 
 void PresetReader::useAdapter(std::string_view productName) {
-    adapter_ = owner_.findPresetAdapter(productName);
+    adapter_ = owner_.states().findPresetAdapter(productName);
     if (!adapter_)
         return;
     AM_STD::trace("FOUND IT");
@@ -158,7 +162,8 @@ void PresetReader::readLock(std::string_view value) {
         return;
     const std::string module(value.substr(0, separator));
     const std::string parameter(value.substr(separator + 1));
-    if (const ParamInfo* info = owner_.findParameter(module.c_str(), parameter.c_str()))
+    if (const ParamInfo* info =
+            owner_.parameters().findParameter(module.c_str(), parameter.c_str()))
         manager_.getTable()[info->ParamID].setFlag(ParamFlag::locked, true);
     else
         AM_STD::trace("#lock, no Param found : '%s:%s'\n", module, parameter);
@@ -184,8 +189,8 @@ AM_AudioObject* PresetReader::findSection(std::string_view name) {
     else if (moduleName == "COsc2")
         moduleName = "OSC2";
     translatesNames_ = adapter_ && adapter_->enterModule(moduleName);
-    const ModuleInfo* info = owner_.findModuleIndex(moduleName.c_str());
-    return info ? owner_.getModuleByIndex(static_cast<int>(info->moduleID)) : nullptr;
+    const ModuleInfo* info = owner_.modules().findModuleIndex(moduleName.c_str());
+    return info ? owner_.modules().getModuleByIndex(static_cast<int>(info->moduleID)) : nullptr;
 }
 
 // The preset of one module may be loaded into another one of its kind. Its sections bear the names
@@ -194,8 +199,8 @@ AM_AudioObject* PresetReader::findSelectedSection(std::string_view name) {
     enum Rank { none, similar, sameAgain, sameFamily, same };
     AM_AudioObject* best = nullptr;
     Rank bestRank = none;
-    for (int32_t i = 0; i < owner_.getNumModules(); ++i) {
-        AM_AudioObject& module = *owner_.getModuleByIndex(i);
+    for (int32_t i = 0; i < owner_.modules().getNumModules(); ++i) {
+        AM_AudioObject& module = *owner_.modules().getModuleByIndex(i);
         if (!isWithinModule(module, selected_))
             continue;
         const bool isFinished = std::ranges::count(finishedSections_, &module) != 0;
@@ -239,9 +244,9 @@ void PresetReader::readDeveloperCommand(std::string_view name, std::string_view 
     });
     const int32_t number = toInteger(value);
     if (command != std::end(commands))
-        owner_.setOverride(command->option, command->setting);
+        owner_.preferences().setOverride(command->option, command->setting);
     else if (name == "!EDITOR_WIDTH" && number > 0)
-        owner_.setOverride(AM_Override_EditorWidth, static_cast<uint32_t>(number));
+        owner_.preferences().setOverride(AM_Override_EditorWidth, static_cast<uint32_t>(number));
     else if (name == "!EDITOR_HEIGHT" && number > 0)
-        owner_.setOverride(AM_Override_EditorHeight, static_cast<uint32_t>(number));
+        owner_.preferences().setOverride(AM_Override_EditorHeight, static_cast<uint32_t>(number));
 }

@@ -3,6 +3,8 @@
 #include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "AudioModulesFrame/parameters/AM_PresetReader.h"
 
 #include <algorithm>
@@ -87,7 +89,7 @@ void PresetReader::applyNumber(const ParamInfo& info, float value) {
         (mode_ == LoadMode::undoneEdit && std::abs(value - present) < roundingError))
         return;
     manager_.setParam(index, value, !keepsPlaying_);
-    owner_.sendHostNotification(AM_HostNotification::parameterChanged, index);
+    owner_.mainThread().sendHostNotification(AM_HostNotification::parameterChanged, index);
 }
 
 // A number, or the name of a value in single quotes.
@@ -139,7 +141,8 @@ void PresetReader::applyTarget(const ParamInfo& info, std::string_view text) {
     const std::string parameter(text.substr(separator + 1));
     if (module == "none")
         applyNumber(info, -1.0f);
-    else if (const ParamInfo* target = owner_.findParameter(module.c_str(), parameter.c_str()))
+    else if (const ParamInfo* target =
+                 owner_.parameters().findParameter(module.c_str(), parameter.c_str()))
         applyNumber(info, static_cast<float>(target->ParamID));
 }
 

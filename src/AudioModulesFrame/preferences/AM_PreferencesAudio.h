@@ -28,7 +28,7 @@ public:
         : SmartEnum(std::move(name)), option_(&option), index_(index) {}
 
     int32_t getIndex() const { return index_; }
-    // The option's name, as files, messages and `AM_AudioMan::getPreference` use it.
+    // The option's name, as files, messages and `AM_EnginePreferences::getPreference` use it.
     const char* getKey() const;
     // The audio manager's override that the option drives; -1 for none.
     int32_t getOverrideIndex() const;

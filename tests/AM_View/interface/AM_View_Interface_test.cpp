@@ -4,6 +4,9 @@
 #include "AM_View/editor/AM_Hosted_View_Interface.h"
 #include "AM_View/interface/Probe.h"
 #include "AM_View/manager/AM_ViewInfoLines.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "AudioModulesFrame/formats/Vst2File.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "support/ShippedData.h"
@@ -26,7 +29,9 @@ const auto isOneGesture = ElementsAre(StartsWith("begin"), StartsWith("edit"), S
 
 class ViewInterface : public testing::Test {
 protected:
-    float inEngine(AM_ParamIndex index) const { return engine.getParameterValue(index); }
+    float inEngine(AM_ParamIndex index) const {
+        return engine.parameters().getParameterValue(index);
+    }
 
     explicit ViewInterface(Edition edition = Edition::vantor1) : rig(Skin::page(), {edition}) {
         rig.tick(10);
@@ -93,15 +98,15 @@ TEST_F(ViewInterface, TheHostHearsOfPublishedEditsWithinGesturesAndWithoutALock)
 
 TEST_F(ViewInterface, WhatTheEngineHasComesBackWithoutAnEcho) {
     Probe& probe = addProbe(rig, cutoff);
-    engine.setParameterValueFromAnyThread(cutoff, 11.0f);
+    engine.parameters().setParameterValueFromAnyThread(cutoff, 11.0f);
     rig.tick(2);
     EXPECT_THAT(probe.take(), ElementsAre("11.0"));
     EXPECT_THAT(rig.takeHostCalls(), IsEmpty());
 
     // A control that joins between two ticks, while the value goes there and back.
-    engine.setParameterValueFromAnyThread(cutoff, 12.0f);
+    engine.parameters().setParameterValueFromAnyThread(cutoff, 12.0f);
     Probe& late = addProbe(rig, cutoff);
-    engine.setParameterValueFromAnyThread(cutoff, 11.0f);
+    engine.parameters().setParameterValueFromAnyThread(cutoff, 11.0f);
     rig.tick();
     EXPECT_EQ(late.getValue(), 11.0f);
 
@@ -183,7 +188,7 @@ TEST_F(ViewInterface, AStateOfTheHostReachesControlsAndSparesLocks) {
     Probe& number = addProbe(rig, cutoff);
     rig.tick();
 
-    engine.setStateInfo(state, LoadMode::preset);
+    engine.states().setStateInfo(state, LoadMode::preset);
     rig.tick();
     EXPECT_THAT(text.take(), Contains("Ann"));
     EXPECT_EQ(number.getValue(), 20.0f);
@@ -207,9 +212,10 @@ TEST_F(ViewInterface, AModulesStateTouchesThatModuleAlone) {
 
     Probe& probe = addProbe(rig, cutoff);
     std::vector<AM_HostNotification> heard;
-    engine.setHostCallback([&](AM_HostNotification code, int32_t) { heard.push_back(code); });
+    engine.mainThread().setHostCallback(
+        [&](AM_HostNotification code, int32_t) { heard.push_back(code); });
     EXPECT_TRUE(editor.setModuleStateInfo(ofFilter, filter));
-    engine.setHostCallback({});
+    engine.mainThread().setHostCallback({});
     EXPECT_EQ(probe.getValue(), 20.0f);
     EXPECT_EQ(inEngine(output), 40.0f);
     EXPECT_EQ(inEngine(indexOf(rig, "PCore:SelMod")), 0.0f);
@@ -254,7 +260,7 @@ TEST_F(PolyphonicViewInterface, ControlsHearWhenASourceComesIntoUse) {
     ASSERT_NE(unused, all.end());
     const std::string name = unused->substr(0, unused->size() - 2);
 
-    engine.setParameterValue(source, float(editor.findModulatorIndex(name)));
+    engine.parameters().setParameterValue(source, float(editor.findModulatorIndex(name)));
     rig.tick(2);
     EXPECT_THAT(probe.take(), Contains(name + " 1"));
 }
@@ -265,8 +271,8 @@ TEST(XYPadTargets, AssigningATargetTwiceReleasesIt) {
     engine.setXYPadLayout(2, 2);
     engine.engage();
     AM_Base_View_Interface editor(engine);
-    AM_Editor opened(editor, engine.getEventLoop());
-    const int cutoff = engine.getParameterIndex("VCF", "Cutoff");
+    AM_Editor opened(editor, engine.mainThread().getEventLoop());
+    const int cutoff = engine.parameters().getParameterIndex("VCF", "Cutoff");
     const ParamInfo& info = *editor.getParamInfo(cutoff);
     ASSERT_EQ(editor.countComplexParameters(), 2);
     EXPECT_STREQ(editor.nextComplexParameterName(), "X1");
@@ -275,9 +281,9 @@ TEST(XYPadTargets, AssigningATargetTwiceReleasesIt) {
     editor.view_setParameter(cutoff, 20.0f);
     editor.assignModulationTarget(1, cutoff);
     EXPECT_EQ(editor.getModulationTarget(1, 0), cutoff);
-    EXPECT_EQ(editor.getParameterValue(engine.getParameterIndex("PCore", "ML21")),
+    EXPECT_EQ(editor.getParameterValue(engine.parameters().getParameterIndex("PCore", "ML21")),
               info.maxValue - 20.0f);
-    EXPECT_EQ(editor.getParameterValue(engine.getParameterIndex("PCore", "MR21")),
+    EXPECT_EQ(editor.getParameterValue(engine.parameters().getParameterIndex("PCore", "MR21")),
               info.minValue - 20.0f);
 
     editor.assignModulationTarget(1, cutoff);

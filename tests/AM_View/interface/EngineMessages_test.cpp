@@ -3,6 +3,8 @@
 #include "AM_View/interface/PreferencesSyncedValue.h"
 #include "AM_View/interface/Probe.h"
 #include "AM_View/manager/AM_ViewPreferences.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "support/EditionInstance.h"
 #include "support/editor/ScriptedPrompter.h"
 
@@ -30,24 +32,24 @@ using EditorPreferences = EngineMessages;
 TEST_F(EngineMessages, FindTheirAddressees) {
     Probe& probe = addProbe(rig);
     probe.setName("Lamp");
-    engine.messageToInterCom("Nobody,Lamp", "GLOW", R"(a,b\#c)");
-    engine.messageToInterCom("ViewControl", "DIM", "all");
-    engine.messageToInterCom("ViewControl,ViewMan", "DIM", "the manager alone");
+    engine.preferences().messageToInterCom("Nobody,Lamp", "GLOW", R"(a,b\#c)");
+    engine.preferences().messageToInterCom("ViewControl", "DIM", "all");
+    engine.preferences().messageToInterCom("ViewControl,ViewMan", "DIM", "the manager alone");
     rig.tick();
     EXPECT_THAT(probe.take(), ElementsAre(R"(GLOW: a,b\#c)", "to all: all"));
     EXPECT_EQ(editor.getCurrentComBody(), nullptr);
 }
 
 TEST_F(EngineMessages, CarryAWholePatternThroughTheClipboard) {
-    const ParamInfo& copy = *engine.findParameterByShortName("Copy");
+    const ParamInfo& copy = *engine.parameters().findParameterByShortName("Copy");
     const char* const track = editor.getModuleInfo(copy.moduleID)->shortName;
-    const int lastNote = engine.getParameterIndex(track, "Note32");
+    const int lastNote = engine.parameters().getParameterIndex(track, "Note32");
     const auto press = [&](const char* button) {
-        editor.view_setParameter(engine.getParameterIndex(track, button), 1.0f);
-        editor.view_setParameter(engine.getParameterIndex(track, button), 0.0f);
+        editor.view_setParameter(engine.parameters().getParameterIndex(track, button), 1.0f);
+        editor.view_setParameter(engine.parameters().getParameterIndex(track, button), 0.0f);
         rig.tick(3);
     };
-    editor.view_setParameter(engine.getParameterIndex(track, "NumStps"), 32.0f);
+    editor.view_setParameter(engine.parameters().getParameterIndex(track, "NumStps"), 32.0f);
     editor.view_setParameter(lastNote, -17.0f);
     press("Copy");
     EXPECT_EQ(rig.display().clipboard().changes, 1u);
@@ -57,7 +59,7 @@ TEST_F(EngineMessages, CarryAWholePatternThroughTheClipboard) {
 }
 
 TEST_F(EngineMessages, AWarningOpensItsBoxOnATick) {
-    engine.messageToInterCom("ViewMan", "COM_WARNING_DIALOG", "Mind the gap");
+    engine.preferences().messageToInterCom("ViewMan", "COM_WARNING_DIALOG", "Mind the gap");
     editor.receiveComs();
     EXPECT_EQ(rig.user().messages.size(), 0u);
     rig.tick();
@@ -74,14 +76,14 @@ TEST(AudioPreferences, OfferOnlyWhatTheEngineTakes) {
         for (const PreferenceDescriptor* const each : descriptors) {
             if (each->type != AM_PreferenceType::audio || each->key.starts_with("NKS"))
                 continue;
-            ASSERT_NE(engine.getPreference(each->key), nullptr) << each->key;
-            EXPECT_EQ(engine.getPreference(each->key)->getName(), each->defaultValue);
+            ASSERT_NE(engine.preferences().getPreference(each->key), nullptr) << each->key;
+            EXPECT_EQ(engine.preferences().getPreference(each->key)->getName(), each->defaultValue);
             for (const std::string_view value :
                  {std::string_view(each->choices.front().text),
                   std::string_view(each->choices.back().text), each->defaultValue}) {
                 rig.viewMan().preferences().setPreference(each->section, each->key, value, 0,
                                                           each->type);
-                EXPECT_EQ(engine.getPreference(each->key)->getName(), value);
+                EXPECT_EQ(engine.preferences().getPreference(each->key)->getName(), value);
             }
         }
     }
@@ -93,7 +95,7 @@ TEST_F(EditorPreferences, TakeOverTheEnginesReports) {
     EXPECT_STREQ(viewMan.preferences().getPreference("AudioPrefs", "HQ Default", 0), "NO");
     viewMan.receiveCom("COM_AUDIO_PREF_STATE_REPORT", "HQ Default:YES");
     EXPECT_THAT(readPreferencesFile(), HasSubstr("AudioPrefs:HQ Default:YES"));
-    EXPECT_FALSE(engine.isPreferenceOn("HQ Default"));
+    EXPECT_FALSE(engine.preferences().isPreferenceOn("HQ Default"));
 }
 
 TEST_F(EditorPreferences, AreMadeFromTheirFirstDefault) {

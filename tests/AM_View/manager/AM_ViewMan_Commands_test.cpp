@@ -12,6 +12,7 @@
 #include "AM_View/manager/AM_ViewTransfers.h"
 #include "AM_View/manager/AM_ViewTree.h"
 #include "AM_View/transfer/AM_DragDrop.h"
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
 #include "ProbeSkin.h"
 #include "support/EditionInstance.h"
 #include "support/EditionPlayer.h"
@@ -120,7 +121,7 @@ TEST(ViewManCommands, ALearnedControllerMovesItsParametersUntilAllAreCleared) {
     ProbeRig rig;
     AM_ViewMan& viewMan = rig.viewMan();
     const auto turnController = [&](uint8_t value) {
-        rig.player().engine.handleMidiLearn(0, 20, value, 0);
+        rig.player().engine.controllers().handleMidiLearn(0, 20, value, 0);
         rig.render(0.5);
     };
     rig.run([&] {

@@ -8,6 +8,10 @@
 #include "AM_View/manager/AM_ViewSkins.h"
 #include "AM_View/manager/AM_ViewThemes.h"
 #include "AM_View/manager/AM_ViewTree.h"
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "ProbeSkin.h"
 #include "support/EditionInstance.h"
@@ -234,7 +238,7 @@ TEST(ViewManLife, SettingsThatCannotBeStoredAreToldOfOnceAndStoredLater) {
                                                   AM_PreferenceType::view);
     };
     choose("3");
-    rig.viewInterface().getAudioMan()->clearMidiAssigns();
+    rig.viewInterface().getAudioMan()->controllers().clearMidiAssigns();
     rig.tick(5);
     choose("4");
     rig.tick(5);
@@ -270,7 +274,8 @@ TEST(ViewManLife, AnOptionOfTheEngineReachesIt) {
         rig.viewMan().preferences().setPreference("AudioPrefs", "SmoothMidiCtrls", "SMOOTH", 0,
                                                   AM_PreferenceType::audio);
     });
-    EXPECT_EQ(rig.player().engine.getPreference("SmoothMidiCtrls")->getName(), "SMOOTH");
+    EXPECT_EQ(rig.player().engine.preferences().getPreference("SmoothMidiCtrls")->getName(),
+              "SMOOTH");
 }
 
 TEST(ViewManLife, ManyOpeningsInMidGestureLeaveNothingBehind) {
@@ -307,7 +312,8 @@ TEST(ViewManLife, ControlsFollowWhatOtherThreadsAutomateAndLoad) {
     std::atomic<int> numFinished = 0;
     const std::jthread audio([&] {
         for (int block = 0; block < 200; ++block) {
-            engine.setParameterValueFromAnyThread(resonance, static_cast<float>(block % 100));
+            engine.parameters().setParameterValueFromAnyThread(resonance,
+                                                               static_cast<float>(block % 100));
             rig.player().render(0.005);
         }
         ++numFinished;
@@ -315,7 +321,7 @@ TEST(ViewManLife, ControlsFollowWhatOtherThreadsAutomateAndLoad) {
     const std::jthread loader([&] {
         for (int load = 0; load < 10; ++load) {
             const AM_AudioMan::MainThreadScope scope(engine);
-            engine.setStateInfo(state, LoadMode::preset);
+            engine.states().setStateInfo(state, LoadMode::preset);
         }
         ++numFinished;
     });

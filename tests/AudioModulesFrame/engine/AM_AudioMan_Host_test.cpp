@@ -1,4 +1,7 @@
 // What the host is told, and that it is called with nothing locked.
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "support/TestInstance.h"
 
 #include <atomic>
@@ -13,7 +16,7 @@ using Notification = std::pair<AM_HostNotification, int32_t>;
 TEST(AudioManHost, theTickReachesAHostThatCallsBackFromAnotherThread) {
     TestInstance instance;
     std::atomic<int> numFlushes{0};
-    instance.setHostCallback([&](AM_HostNotification code, int32_t) {
+    instance.mainThread().setHostCallback([&](AM_HostNotification code, int32_t) {
         // Would never return if the instance were locked.
         std::async(std::launch::async, [&] {
             const AM_AudioMan::MainThreadScope scope(instance);
@@ -21,31 +24,31 @@ TEST(AudioManHost, theTickReachesAHostThatCallsBackFromAnotherThread) {
         if (code == AM_HostNotification::flush)
             ++numFlushes;
     });
-    instance.startOwnDispatcher();
+    instance.mainThread().startOwnDispatcher();
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
     while (numFlushes < 3 && std::chrono::steady_clock::now() < end)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    instance.stopOwnDispatcher();
+    instance.mainThread().stopOwnDispatcher();
     EXPECT_GE(numFlushes, 3);
 }
 
 TEST(AudioManHost, notificationsWaitForTheOutermostScope) {
     TestInstance instance;
     std::vector<Notification> received;
-    instance.setHostCallback(
+    instance.mainThread().setHostCallback(
         [&](AM_HostNotification code, int32_t value) { received.emplace_back(code, value); });
     {
         const AM_AudioMan::MainThreadScope outer(instance);
         const AM_AudioMan::MainThreadScope inner(instance);
-        instance.sendHostNotification(AM_HostNotification::parameterChanged, 5);
-        instance.sendHostNotification(AM_HostNotification::pageChanged, 2);
+        instance.mainThread().sendHostNotification(AM_HostNotification::parameterChanged, 5);
+        instance.mainThread().sendHostNotification(AM_HostNotification::pageChanged, 2);
         EXPECT_TRUE(received.empty());
     }
     const std::vector<Notification> expected{{AM_HostNotification::parameterChanged, 5},
                                              {AM_HostNotification::pageChanged, 2}};
     EXPECT_EQ(received, expected);
     instance.detachFromHost();
-    instance.sendHostNotification(AM_HostNotification::pageChanged, 3);
+    instance.mainThread().sendHostNotification(AM_HostNotification::pageChanged, 3);
     EXPECT_EQ(received.size(), 2u);
 }
 
@@ -55,16 +58,16 @@ TEST(AudioManHost, latencyIsToldWhenTheHostCanTakeIt) {
         TestInstance instance;
         instance.setHostName(host);
         std::vector<int32_t> latencies;
-        instance.setHostCallback([&](AM_HostNotification code, int32_t value) {
+        instance.mainThread().setHostCallback([&](AM_HostNotification code, int32_t value) {
             if (code == AM_HostNotification::latencyChanged)
                 latencies.push_back(value);
         });
-        instance.setOverride(AM_Override_BaseLatency, 0);
+        instance.preferences().setOverride(AM_Override_BaseLatency, 0);
         instance.renderWatchdog();
         EXPECT_EQ(latencies.empty(), waitsForABlock);
         instance.markProcessingStarted();
         instance.renderWatchdog();
-        instance.setOverride(AM_Override_BaseLatency, 1);
+        instance.preferences().setOverride(AM_Override_BaseLatency, 1);
         instance.renderWatchdog();
         instance.markProcessingStarted();
         instance.renderWatchdog();
@@ -74,7 +77,7 @@ TEST(AudioManHost, latencyIsToldWhenTheHostCanTakeIt) {
 
 TEST(AudioManHost, theModulesLatencyCountsForHostAndBypass) {
     TestInstance instance;
-    instance.setOverride(AM_Override_BaseLatency, 1);
+    instance.preferences().setOverride(AM_Override_BaseLatency, 1);
     instance.setLatency(100);
     EXPECT_EQ(instance.getProcessDescription().latency, 116u);
 
@@ -94,8 +97,9 @@ TEST(AudioManHost, editorsGetEachOutputsLevelAndPeakInOneByte) {
     instance.counter->rightGain = 0.0f;
     for (int block = 0; block < 200; ++block)
         instance.renderBlock(256);
-    const auto* const levels = static_cast<const uint8_t*>(
-        instance.getParameterValueComplex(instance.getParameterIndex("PCore", "Levels")));
+    const auto* const levels =
+        static_cast<const uint8_t*>(instance.parameters().getParameterValueComplex(
+            instance.parameters().getParameterIndex("PCore", "Levels")));
     EXPECT_EQ(levels[0], 0xFF) << "beyond full scale";
     EXPECT_EQ(levels[1] & 0x0F, 1) << "silent";
     EXPECT_EQ(levels[2] >> 4, 0) << "missing";

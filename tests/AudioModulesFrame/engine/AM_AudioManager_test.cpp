@@ -1,6 +1,11 @@
 // What leaves and enters an engaged instance, sample by sample.
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "support/TestInstance.h"
 
 #include <algorithm>
@@ -92,13 +97,13 @@ TEST(AudioManager, whatIsNoSoundLeavesAsSilence) {
 
 TEST(AudioManager, withoutBaseLatencyAnIrregularBlockBringsItBack) {
     TestInstance instance;
-    instance.setOverride(AM_Override_BaseLatency, 0);
+    instance.preferences().setOverride(AM_Override_BaseLatency, 0);
     Channels channels(2, std::vector<float>(128, 5.0f));
     instance.renderBlock(channels);
     EXPECT_EQ(channels[0][0], 1.0f);
     EXPECT_EQ(instance.counter->heard[0], 5.0f);
     instance.renderBlock(100);
-    EXPECT_EQ(instance.getOverride(AM_Override_BaseLatency), 1u);
+    EXPECT_EQ(instance.preferences().getOverride(AM_Override_BaseLatency), 1u);
     EXPECT_EQ(instance.renderBlock(28)[27], 256.0f);
 }
 
@@ -132,7 +137,8 @@ TEST(AudioManager, theOutputLevelGlides) {
     TestInstance instance;
     instance.counter->output = 0.5f;
     instance.renderBlock(256);
-    instance.setParameterValue(instance.getParameterIndex("main", "CcOp"), 0.0f);
+    instance.parameters().setParameterValue(instance.parameters().getParameterIndex("main", "CcOp"),
+                                            0.0f);
     std::vector<float> output;
     for (int block = 0; block < 50; ++block) {
         const std::vector<float> next = instance.renderBlock(256);
@@ -153,19 +159,19 @@ TEST(AudioManager, aLoadFailsWhileABlockDoesNotEnd) {
         std::atomic<bool> isInBlock{false}, mayGoOn{false};
     } host;
     TestInstance instance;
-    const std::string state = instance.getStateInfo();
-    const AM_ParamIndex level = instance.getParameterIndex("main", "CcOp");
-    instance.setParameterValue(level, 50.0f);
+    const std::string state = instance.states().getStateInfo();
+    const AM_ParamIndex level = instance.parameters().getParameterIndex("main", "CcOp");
+    instance.parameters().setParameterValue(level, 50.0f);
     instance.setExternalEventQueue(&host);
     std::thread audio([&] { instance.renderBlock(64); });
     host.isInBlock.wait(false);
-    EXPECT_FALSE(instance.setStateInfo(state, LoadMode::fullState));
-    EXPECT_EQ(instance.getParameterValue(level), 50.0f);
+    EXPECT_FALSE(instance.states().setStateInfo(state, LoadMode::fullState));
+    EXPECT_EQ(instance.parameters().getParameterValue(level), 50.0f);
     host.mayGoOn = true;
     host.mayGoOn.notify_one();
     audio.join();
-    EXPECT_TRUE(instance.setStateInfo(state, LoadMode::fullState));
-    EXPECT_EQ(instance.getParameterValue(level), 100.0f);
+    EXPECT_TRUE(instance.states().setStateInfo(state, LoadMode::fullState));
+    EXPECT_EQ(instance.parameters().getParameterValue(level), 100.0f);
 }
 
 TEST(AudioManager, requestsRunInOrderAtTheNextChunkOrAtOnceWhenNothingRenders) {
@@ -326,7 +332,8 @@ TEST(AudioManager, aMatrixSlotMovesAParameterWhileItsModuleRuns) {
         }
         void createModules() override { addModule(listener = new Listener(this)); }
         void set(const char* parameter, int value) {
-            setParameterValue(getParameterIndex("PCore", parameter), static_cast<float>(value));
+            parameters().setParameterValue(parameters().getParameterIndex("PCore", parameter),
+                                           static_cast<float>(value));
         }
         void renderSomeBlocks() {
             getGlobalData()->hostBlockSamples = 64;
@@ -336,8 +343,8 @@ TEST(AudioManager, aMatrixSlotMovesAParameterWhileItsModuleRuns) {
         Listener* listener = nullptr;
     } instance;
 
-    instance.set("MMT2", instance.getParameterIndex("Listen", "Value"));
-    instance.set("MMS2", instance.findModSource("ModWhl"));
+    instance.set("MMT2", instance.parameters().getParameterIndex("Listen", "Value"));
+    instance.set("MMS2", instance.modules().findModSource("ModWhl"));
     instance.set("MMD2", 50);
     instance.renderSomeBlocks();
     EXPECT_FLOAT_EQ(instance.listener->heard, 20.0f);
@@ -360,7 +367,7 @@ TEST(AudioManager, engagesInTheObjectHostOfAnEditorWithoutDisturbingIt) {
     {
         AM_AudioMan manager(&host, 2);
         manager.engage();
-        EXPECT_GT(manager.getNumModules(), 2);
+        EXPECT_GT(manager.modules().getNumModules(), 2);
         EXPECT_GT(host.getNumObjects(), 3);
     }
     EXPECT_EQ(view.numMessages, 0);

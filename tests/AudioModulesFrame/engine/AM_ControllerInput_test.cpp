@@ -2,6 +2,7 @@
 #include "AudioModulesFrame/engine/AM_ControllerInput.h"
 
 #include "AudioModulesFrame/description/AM_MenuRegistry.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "support/EditionInstance.h"
 #include "support/TestInstance.h"
 
@@ -19,8 +20,8 @@ class ControllerInput : public testing::Test {
 protected:
     // Like the host's audio thread and its main thread.
     void send(int controller, int value) {
-        instance.handleMidiLearn(channel, static_cast<uint8_t>(controller),
-                                 static_cast<uint8_t>(value), 0);
+        instance.controllers().handleMidiLearn(channel, static_cast<uint8_t>(controller),
+                                               static_cast<uint8_t>(value), 0);
     }
     void render(int samples) {
         std::vector<float> left(static_cast<size_t>(samples));
@@ -35,7 +36,7 @@ protected:
     void tick() { instance.renderWatchdog(); }
 
     void learn(const char* parameter, int controller) {
-        instance.startMidiLearn(instance.find(parameter));
+        instance.controllers().startMidiLearn(instance.find(parameter));
         send(controller, 0);
         tick();
     }
@@ -66,36 +67,36 @@ TEST_F(ControllerInput, aLearnedControllerMovesItsParameterInTheNextSessionToo) 
     EXPECT_EQ(getAssigns().size(), 1u);
 
     AM_PreferencesAudio nextSession(edition.description);
-    nextSession.loadMidiAssigns(instance);
+    nextSession.loadMidiAssigns(instance.parameters());
     EXPECT_EQ(nextSession.getMidiAssignMap().getContent().assigns,
               std::vector<MidiAssign>{expected});
 
-    instance.removeMidiAssignsOfParameter(instance.find("Pitch"));
+    instance.controllers().removeMidiAssignsOfParameter(instance.find("Pitch"));
     tick();
     send(7, 127);
     EXPECT_EQ(instance.get("Pitch"), -60.0f);
 }
 
 TEST_F(ControllerInput, learningWaitsThroughWhatAHostSendsWhenItStops) {
-    instance.startMidiLearn(instance.find("Pitch"));
+    instance.controllers().startMidiLearn(instance.find("Pitch"));
     for (const int controller : {64, 120, 121, 123, 74})
         send(controller, 0);
     tick();
     ASSERT_EQ(getAssigns().size(), 1u);
     EXPECT_EQ(getAssigns().front().controller, 74);
-    instance.removeMidiAssignsOfParameter(instance.find("Pitch"));
+    instance.controllers().removeMidiAssignsOfParameter(instance.find("Pitch"));
     tick();
 }
 
 TEST_F(ControllerInput, severalParametersLearnOneController) {
-    instance.startMidiLearn(instance.find("Pitch"));
-    instance.addMidiLearnParameter(instance.find("Level"));
+    instance.controllers().startMidiLearn(instance.find("Pitch"));
+    instance.controllers().addMidiLearnParameter(instance.find("Level"));
     send(20, 0);
     send(21, 0);
     tick();
     EXPECT_EQ(getAssigns().size(), 2u);
-    instance.startMidiLearn(instance.find("Narrow"));
-    instance.startMidiLearn(-1);
+    instance.controllers().startMidiLearn(instance.find("Narrow"));
+    instance.controllers().startMidiLearn(-1);
     send(22, 0);
     tick();
     EXPECT_EQ(getAssigns().size(), 2u);
@@ -103,7 +104,7 @@ TEST_F(ControllerInput, severalParametersLearnOneController) {
 
 TEST_F(ControllerInput, bothHalvesOf14BitsBecomeOneAssignment) {
     for (const auto& [first, second] : {std::pair{7, 39}, std::pair{40, 8}}) {
-        instance.startMidiLearn(instance.find("Level"));
+        instance.controllers().startMidiLearn(instance.find("Level"));
         send(first, 1);
         render(64);
         send(second, 1);
@@ -115,7 +116,7 @@ TEST_F(ControllerInput, bothHalvesOf14BitsBecomeOneAssignment) {
     send(39, 5);
     EXPECT_NEAR(instance.get("Level"), (64 * 128 + 5) / (126.0f * 128.0f), 1e-5f);
 
-    instance.startMidiLearn(instance.find("Pitch"));
+    instance.controllers().startMidiLearn(instance.find("Pitch"));
     send(9, 1);
     render(1024);
     send(41, 1);
@@ -142,7 +143,7 @@ TEST_F(ControllerInput, pagesAreTurnedAndBindAssignments) {
     instance.getMap().parseText(
         "Page1:One, 0, 2, 3, 4\nPage2:Two, 1, 0, 0, 0\nPage3:Up, 0, 0, 0, 1\nPage4:Down, 0, 0, 1, "
         "0\n",
-        instance);
+        instance.parameters());
     for (const auto& [controller, mode] : {std::pair{20, pageLeft},
                                            {21, pageRight},
                                            {22, pageUp},
@@ -159,7 +160,7 @@ TEST_F(ControllerInput, pagesAreTurnedAndBindAssignments) {
                  {24, 127, 1}, {25, 127, 1}, {26, 127, 1}, {27, 127, 1}};
     for (const auto& turn : turns) {
         send(turn.controller, turn.value);
-        EXPECT_EQ(instance.getPage(), turn.expected) << "turn " << &turn - turns;
+        EXPECT_EQ(instance.controllers().getPage(), turn.expected) << "turn " << &turn - turns;
     }
     tick();
     EXPECT_EQ(instance.countNotifications(AM_HostNotification::pageChanged), 1);
@@ -177,7 +178,7 @@ TEST_F(ControllerInput, pagesAreTurnedAndBindAssignments) {
     EXPECT_EQ(instance.get("Level"), 0.5f);
     send(31, 0);
     EXPECT_EQ(instance.get("Level"), 0.0f);
-    EXPECT_EQ(instance.getPage(), 3);
+    EXPECT_EQ(instance.controllers().getPage(), 3);
 
     learn("Pitch", 40);
     EXPECT_EQ(getAssigns().back().page, 3);
@@ -228,7 +229,8 @@ TEST(MidiBytes, messagesBecomeEvents) {
     };
     for (const auto& each : cases) {
         TestInstance instance;
-        EXPECT_EQ(instance.processMidiBytes(each.bytes.data(), each.bytes.size(), 0), each.used);
+        EXPECT_EQ(instance.controllers().processMidiBytes(each.bytes.data(), each.bytes.size(), 0),
+                  each.used);
         instance.renderBlock(64);
         std::vector<Event> events;
         for (const SampleCounter::Event& event : instance.counter->events)

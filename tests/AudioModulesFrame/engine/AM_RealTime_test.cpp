@@ -1,5 +1,9 @@
 // The audio thread neither allocates nor locks, whatever other threads do with the instance.
 #include "AM_Files/AM_PersistentThread.h"
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "support/EditionInstance.h"
 #include "support/RealTimeWatch.h"
 #include "support/TestInstance.h"
@@ -43,7 +47,8 @@ TEST(RealTime, theAudioThreadNeitherAllocatesNorLocks) {
     std::thread others([&] {
         for (int32_t i = 0; !done; ++i) {
             instance.createMidiEvent(AMET_Note, 0, static_cast<float>(i % 128), 100.0f, 0);
-            instance.setParameterValue(AM_ParamIndex(i % instance.getNumParameters()), 1.0f);
+            instance.parameters().setParameterValue(
+                AM_ParamIndex(i % instance.parameters().getNumParameters()), 1.0f);
             instance.postRequest(*instance.counter, 1, i);
             if (i % 64 == 0) {
                 instance.beginPresetLoad();
@@ -73,10 +78,11 @@ TEST(RealTime, controllersAndProgramChangesNeitherAllocateNorLock) {
     const TestEdition edition("RealTime");
     for (const char* const name : {"a.qpf", "b.qpf"})
         writeText(edition.folder / "Presets/RealTime/MIDI Programs" / name,
-                  EditionInstance(edition).getStateInfo());
+                  EditionInstance(edition).states().getStateInfo());
     EditionInstance instance(edition);
-    instance.setHostCallback({});
-    instance.getMap().parseText("Page1:One, 1, 2, 1, 2\nPage2:Two, 1, 1, 1, 1\n", instance);
+    instance.mainThread().setHostCallback({});
+    instance.getMap().parseText("Page1:One, 1, 2, 1, 2\nPage2:Two, 1, 1, 1, 1\n",
+                                instance.parameters());
     const AM_ParamIndex firstKnob = instance.find("Level");
     for (uint8_t i = 0; i < 120; ++i)
         instance.getMap().addAssign({.controller = static_cast<uint8_t>(i / 2),
@@ -87,7 +93,7 @@ TEST(RealTime, controllersAndProgramChangesNeitherAllocateNorLock) {
     std::atomic<int> numRounds{0};
     std::thread mainThread([&] {
         for (int32_t i = 0; !done; ++i) {
-            instance.startMidiLearn(firstKnob + i % Knobs::numParameters);
+            instance.controllers().startMidiLearn(firstKnob + i % Knobs::numParameters);
             instance.renderWatchdog();
             ++numRounds;
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -102,7 +108,7 @@ TEST(RealTime, controllersAndProgramChangesNeitherAllocateNorLock) {
         for (int i = 0; i < 20000 || numRounds < 100; ++i) {
             const uint8_t message[] = {0xB0, static_cast<uint8_t>(i % 120 + 1),
                                        static_cast<uint8_t>(i * 7 % 128)};
-            instance.processMidiBytes(message, sizeof(message), 0);
+            instance.controllers().processMidiBytes(message, sizeof(message), 0);
             numPrograms += instance.setMidiProgram(i % 3);
             instance.render();
         }

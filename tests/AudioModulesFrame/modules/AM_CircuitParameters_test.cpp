@@ -1,5 +1,7 @@
 // The parameters of circuits, driven through a whole instance.
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
@@ -42,7 +44,7 @@ public:
         lastRouting = {index, value};
     }
     void set(const char* circuit, const char* name, float value) {
-        setParameterValue(getParameterIndex(circuit, name), value);
+        parameters().setParameterValue(parameters().getParameterIndex(circuit, name), value);
     }
 
     Module* module = nullptr;
@@ -84,10 +86,11 @@ TEST(CircuitParameters, SwitchAndRoute) {
     synth.set("Sub", "CrcR2", 1.0f);
     EXPECT_EQ(synth.lastRouting, std::pair(1u, 1u));
     synth.getParaMan()->applyChanges();
-    EXPECT_EQ(static_cast<AM_CircuitObject*>(synth.findModule("Sub"))->getRoutingValue(0), 2u);
-    EXPECT_STREQ(synth.findParameter("Sub", "CrcR")->longName, "Circuit Routing");
-    EXPECT_STREQ(synth.findParameter("Sub", "CrcR2")->longName, "Order");
-    EXPECT_STREQ(synth.findParameter("Sub", "CrcR")->valueNames[1].text, "Parallel");
+    EXPECT_EQ(static_cast<AM_CircuitObject*>(synth.modules().findModule("Sub"))->getRoutingValue(0),
+              2u);
+    EXPECT_STREQ(synth.parameters().findParameter("Sub", "CrcR")->longName, "Circuit Routing");
+    EXPECT_STREQ(synth.parameters().findParameter("Sub", "CrcR2")->longName, "Order");
+    EXPECT_STREQ(synth.parameters().findParameter("Sub", "CrcR")->valueNames[1].text, "Parallel");
 }
 
 }  // namespace AM_CircuitParameters_test

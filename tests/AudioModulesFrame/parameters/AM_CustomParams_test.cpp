@@ -1,6 +1,8 @@
 // The file that places and names published parameters, and those of applications.
 #include "AudioModulesFrame/parameters/AM_CustomParams.h"
 
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "support/EditionInstance.h"
 
@@ -12,8 +14,8 @@ namespace AM_CustomParams_test {
 
 std::vector<std::string> getPublishedNames(const AM_AudioMan& instance) {
     std::vector<std::string> names;
-    for (int i = 0; i < instance.getNumPublishedParameters(); ++i) {
-        const ParamInfo& info = *instance.getParamInfo(AM_HostIndex(i));
+    for (int i = 0; i < instance.parameters().getNumPublishedParameters(); ++i) {
+        const ParamInfo& info = *instance.parameters().getParamInfo(AM_HostIndex(i));
         EXPECT_EQ(info.publishedIndex.number(), i);
         names.emplace_back(info.getDisplayName());
     }
@@ -29,7 +31,8 @@ TEST(CustomParams, WithoutAFileNothingMoves) {
     ASSERT_EQ(table.getCount(), static_cast<int32_t>(names.size()));
     for (int i = 0; i < table.getCount(); ++i) {
         const AM_HostIndex slot(i);
-        EXPECT_EQ(table.getInternalIDFromPublished(slot), instance.getInternalIndex(slot));
+        EXPECT_EQ(table.getInternalIDFromPublished(slot),
+                  instance.parameters().getInternalIndex(slot));
     }
     EXPECT_EQ(table.getInternalIDFromPublished(AM_HostIndex(table.getCount())), -1);
 }
@@ -62,20 +65,20 @@ TEST(CustomParams, TheFilePlacesAndNamesParameters) {
 TEST(CustomParams, AParameterWithoutASlotIsNotPublished) {
     const TestEdition plain("CustomParamsTwice0");
     const EditionInstance before(plain);
-    const AM_ParamIndex last =
-        before.getInternalIndex(AM_HostIndex(before.getNumPublishedParameters() - 1));
+    const AM_ParamIndex last = before.parameters().getInternalIndex(
+        AM_HostIndex(before.parameters().getNumPublishedParameters() - 1));
 
     const TestEdition edition("CustomParamsTwice");
     writeText(edition.getSupportFile("publicparams"),
               "0:Knobs:Pitch\"Tune\"\n1:Knobs:Pitch\"Tune\"\n");
     const EditionInstance instance(edition);
-    EXPECT_EQ(instance.getInternalIndex(AM_HostIndex(0)), instance.find("Pitch"));
-    EXPECT_EQ(instance.getInternalIndex(AM_HostIndex(1)), instance.find("Pitch"));
-    EXPECT_FALSE(instance.getPublishedIndex(last).exists());
+    EXPECT_EQ(instance.parameters().getInternalIndex(AM_HostIndex(0)), instance.find("Pitch"));
+    EXPECT_EQ(instance.parameters().getInternalIndex(AM_HostIndex(1)), instance.find("Pitch"));
+    EXPECT_FALSE(instance.parameters().getPublishedIndex(last).exists());
 }
 
 TEST(StandAloneParams, ExistForApplicationsOnly) {
-    EXPECT_EQ(EditionInstance(TestEdition("StandAlone0")).getModuleIndex("StdAlne"), -1);
+    EXPECT_EQ(EditionInstance(TestEdition("StandAlone0")).modules().getModuleIndex("StdAlne"), -1);
 
     class Application : public AM_AudioMan {
     public:
@@ -85,19 +88,20 @@ TEST(StandAloneParams, ExistForApplicationsOnly) {
         }
         void createModules() override {}
     } application;
-    const AM_ParamIndex interface = application.getParameterIndex("StdAlne", "IF");
-    const AM_ParamIndex list = application.getParameterIndex("StdAlne", "IFList");
+    const AM_ParamIndex interface = application.parameters().getParameterIndex("StdAlne", "IF");
+    const AM_ParamIndex list = application.parameters().getParameterIndex("StdAlne", "IFList");
     ASSERT_GE(interface, 0);
-    EXPECT_EQ(
-        static_cast<AM_StandAloneParams*>(application.findModule("StdAlne"))->getStandAloneHost(),
-        &application);
-    application.setParameterValue(interface, 101);
-    EXPECT_EQ(application.getParameterValue(interface), 100.0f);
+    EXPECT_EQ(static_cast<AM_StandAloneParams*>(application.modules().findModule("StdAlne"))
+                  ->getStandAloneHost(),
+              &application);
+    application.parameters().setParameterValue(interface, 101);
+    EXPECT_EQ(application.parameters().getParameterValue(interface), 100.0f);
     const std::string names(2047, 'x');
-    application.setParameterValueComplex(list, names.c_str(), 2048);
-    EXPECT_EQ(static_cast<const char*>(application.getParameterValueComplex(list)), names);
+    application.parameters().setParameterValueComplex(list, names.c_str(), 2048);
+    EXPECT_EQ(static_cast<const char*>(application.parameters().getParameterValueComplex(list)),
+              names);
     application.getParaMan()->applyChanges();
-    EXPECT_EQ(application.findModule("StdAlne")->getParameterFloat(0), 100.0f);
+    EXPECT_EQ(application.modules().findModule("StdAlne")->getParameterFloat(0), 100.0f);
 }
 
 }  // namespace AM_CustomParams_test

@@ -1,6 +1,9 @@
 // Scripts of presets reach modules and parameters by their names, and only what is theirs.
 #include "AudioModulesFrame/parameters/AM_PScript_Objects.h"
 
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "support/ModuleInstance.h"
 
@@ -65,13 +68,14 @@ protected:
 
     // As part of a preset; parameters that it doesn't name get their defaults.
     void run(const std::string& script) {
-        instance.setStateInfo(
+        instance.states().setStateInfo(
             "#AM=" + std::string(instance.getProcessDescription().subProductName) +
                 "\n#cm=Osc1\nTune=7\n<?" + script + "?>\nOct=2\n",
             LoadMode::preset);
     }
     float get(const char* module, const char* parameter) {
-        return instance.getParameterValue(instance.getParameterIndex(module, parameter));
+        return instance.parameters().getParameterValue(
+            instance.parameters().getParameterIndex(module, parameter));
     }
 
     Sequencer* sequencer = nullptr;
@@ -120,15 +124,16 @@ TEST_F(ScriptObjects, areFoundByNumber) {
 }
 
 TEST_F(ScriptObjects, keepTheirLocks) {
-    instance.getParaMan()->getTable()[instance.getParameterIndex("Osc2", "Oct")].flags |=
-        ParamFlag::locked;
+    instance.getParaMan()
+        ->getTable()[instance.parameters().getParameterIndex("Osc2", "Oct")]
+        .flags |= ParamFlag::locked;
     run("Oscillator_2.Octave = 3; Global.Parameter[Oscillator2.Octave.id] = 3;");
     EXPECT_EQ(get("Osc2", "Oct"), 1);
 }
 
 TEST_F(ScriptObjects, areReadAndWrittenByPath) {
     ParamKeyWords keyWords(*instance.getParaMan());
-    const int tune = instance.getParameterIndex("Osc2", "Tune");
+    const int tune = instance.parameters().getParameterIndex("Osc2", "Tune");
     EXPECT_TRUE(keyWords.writeObject("Oscillator 2.Tune", 4.5f));
     EXPECT_TRUE(keyWords.writeObject("Oscillator 2.Octave", 2.7f));
     EXPECT_EQ(get("Osc2", "Oct"), 2);
@@ -139,7 +144,7 @@ TEST_F(ScriptObjects, areReadAndWrittenByPath) {
         {"Oscillator2.Tune.max", 12},
         {"Oscillator2.Tune.id", static_cast<float>(tune)},
         {"Oscillator2.NumParameters", 5},
-        {"Modulator.count", static_cast<float>(instance.getNumModSources())},
+        {"Modulator.count", static_cast<float>(instance.modules().getNumModSources())},
         {"Nothing.Tune", 1},
     };
     for (const auto& [path, expected] : values) {

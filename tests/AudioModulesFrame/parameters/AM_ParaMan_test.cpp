@@ -2,6 +2,9 @@
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
+#include "AudioModulesFrame/engine/AM_ParameterSetup.h"
 
 #include <cstring>
 #include <gtest/gtest.h>
@@ -82,8 +85,8 @@ public:
         addModule(filter = new Filter(this));
     }
     void setupParameters() override {
-        makeAutomatable("VCF", "Phase", 1200);
-        setDefaultModulation("VCF", "Src", "Envelope 0");
+        setup().makeAutomatable("VCF", "Phase", 1200);
+        setup().setDefaultModulation("VCF", "Src", "Envelope 0");
     }
 
     AM_ParamIndex index(Filter::Parameter parameter) const {
@@ -107,22 +110,23 @@ TEST(ParaMan, BuildsTheTableFromTheModules) {
     const ParamInfo& phase = manager.getTable()[engine.index(Filter::phase)];
     EXPECT_EQ(manager.getNumParameters(), 61u);
     EXPECT_EQ(phase.moduleParamIndex, uint32_t{Filter::phase});
-    EXPECT_STREQ(engine.getModuleName(phase.moduleID), "VCF: Filter");
+    EXPECT_STREQ(engine.modules().getModuleName(phase.moduleID), "VCF: Filter");
 
     // The explicit order puts it last; what isn't automatable has no place.
     EXPECT_EQ(manager.getPublishedList().back(), engine.index(Filter::phase));
-    EXPECT_EQ(engine.getInternalIndex(phase.publishedIndex), engine.index(Filter::phase));
-    EXPECT_FALSE(engine.getPublishedIndex(engine.index(Filter::source)).exists());
+    EXPECT_EQ(engine.parameters().getInternalIndex(phase.publishedIndex),
+              engine.index(Filter::phase));
+    EXPECT_FALSE(engine.parameters().getPublishedIndex(engine.index(Filter::source)).exists());
 
     // Defaults stand in the modules; selectors offer what there is.
     EXPECT_EQ(engine.valueInFilter(Filter::cutoff), 0.25f);
-    const int envelope = engine.findModSource("Envelope 0");
+    const int envelope = engine.modules().findModSource("Envelope 0");
     EXPECT_EQ(engine.valueInFilter(Filter::source), static_cast<float>(envelope));
-    const ValueNames sources = engine.getValueNames(engine.index(Filter::source));
+    const ValueNames sources = engine.parameters().getValueNames(engine.index(Filter::source));
     ASSERT_EQ(sources.size(), envelope + 2u);
     EXPECT_STREQ(sources[0].text, "none");
     EXPECT_STREQ(sources[envelope + 1].text, "Envelope 1");
-    EXPECT_EQ(engine.getValueNames(engine.index(Filter::gate)).size(), 1u);
+    EXPECT_EQ(engine.parameters().getValueNames(engine.index(Filter::gate)).size(), 1u);
 }
 
 TEST(ParaMan, RampsSmoothedValues) {
@@ -177,9 +181,9 @@ TEST(ParaMan, TakesValuesFromAnyThread) {
     });
     std::thread automation([&] {
         for (int i = 0; i <= 20000; ++i) {
-            engine.setParameterValue(cutoff, static_cast<float>(i % 100) * 0.01f);
-            engine.setParameterValue(mode, static_cast<float>(1 + i % 3));
-            engine.setParameterValue(source, static_cast<float>(i % 2));
+            engine.parameters().setParameterValue(cutoff, static_cast<float>(i % 100) * 0.01f);
+            engine.parameters().setParameterValue(mode, static_cast<float>(1 + i % 3));
+            engine.parameters().setParameterValue(source, static_cast<float>(i % 2));
         }
     });
     for (int i = 0; i < 200; ++i) {
@@ -187,8 +191,8 @@ TEST(ParaMan, TakesValuesFromAnyThread) {
         manager.receiveCom(i % 2 ? "unlock Parameter" : "lock Parameter", "3");
     }
     automation.join();
-    engine.setParameterValue(cutoff, 0.5f);
-    engine.setParameterValue(mode, 2);
+    engine.parameters().setParameterValue(cutoff, 0.5f);
+    engine.parameters().setParameterValue(mode, 2);
     stops = true;
     audio.join();
     engine.renderChunks(AM_ParameterValues::rampLength);
@@ -200,36 +204,36 @@ TEST(ParaMan, ChecksWhatIsSet) {
     Engine engine;
     const AM_ParamIndex cutoff = engine.index(Filter::cutoff);
     const AM_ParamIndex mode = engine.index(Filter::mode);
-    engine.setParameterValue(cutoff, 1e9f);
-    EXPECT_EQ(engine.getParameterValue(cutoff), 1.0f);
-    engine.setParameterValue(cutoff, std::numeric_limits<float>::quiet_NaN());
+    engine.parameters().setParameterValue(cutoff, 1e9f);
+    EXPECT_EQ(engine.parameters().getParameterValue(cutoff), 1.0f);
+    engine.parameters().setParameterValue(cutoff, std::numeric_limits<float>::quiet_NaN());
     engine.getParaMan()->setParam(cutoff, std::numeric_limits<float>::quiet_NaN(), true);
-    EXPECT_EQ(engine.getParameterValue(cutoff), 1.0f);
+    EXPECT_EQ(engine.parameters().getParameterValue(cutoff), 1.0f);
 
-    engine.setParameterValue(mode, 1.6f);
-    EXPECT_EQ(engine.getParameterValue(mode), 2.0f);
+    engine.parameters().setParameterValue(mode, 1.6f);
+    EXPECT_EQ(engine.parameters().getParameterValue(mode), 2.0f);
     EXPECT_EQ(engine.filter->lastIndex.load(), uint32_t{Filter::mode});
     EXPECT_EQ(engine.filter->lastValue.load(), 2.0f);
-    EXPECT_STREQ(engine.getValueName(mode), "Band");
+    EXPECT_STREQ(engine.parameters().getValueName(mode), "Band");
     engine.renderChunks(1);
     EXPECT_EQ(engine.valueInFilter(Filter::mode), 2.0f);
 
-    engine.setParameterValue(AM_ParamIndex(), 1.0f);
-    engine.setParameterValue(AM_ParamIndex(100000), 1.0f);
+    engine.parameters().setParameterValue(AM_ParamIndex(), 1.0f);
+    engine.parameters().setParameterValue(AM_ParamIndex(100000), 1.0f);
     engine.getParaMan()->setParam(engine.index(Filter::level), 1.0f, true);
-    EXPECT_EQ(engine.getParameterValue(engine.index(Filter::level)), 0.0f);
+    EXPECT_EQ(engine.parameters().getParameterValue(engine.index(Filter::level)), 0.0f);
 }
 
 TEST(ParaMan, KeepsTextsWithinTheirRoom) {
     Engine engine;
     const AM_ParamIndex label = engine.index(Filter::label);
     std::memset(engine.filter->text, 'x', sizeof(engine.filter->text));
-    engine.setParameterValueComplex(label, "abc", 0);
+    engine.parameters().setParameterValueComplex(label, "abc", 0);
     EXPECT_EQ(std::string(engine.filter->text, 8), std::string("abc\0\0\0\0\0", 8));
     EXPECT_EQ(engine.filter->lastIndex.load(), uint32_t{Filter::label});
-    engine.setParameterValueComplex(label, "much too long", 14);
+    engine.parameters().setParameterValueComplex(label, "much too long", 14);
     EXPECT_STREQ(engine.filter->text, "abc");
-    EXPECT_STREQ(engine.getValueStringShort(label, 0, 0).value, "abc");
+    EXPECT_STREQ(engine.parameters().getValueStringShort(label, 0, 0).value, "abc");
 }
 
 TEST(ParaMan, GrowsThePresetsTextsWithoutTakingThemAway) {
@@ -245,24 +249,26 @@ TEST(ParaMan, GrowsThePresetsTextsWithoutTakingThemAway) {
 
 TEST(ParaMan, ShowsWhichSourcesAreInUse) {
     Engine engine;
-    const int first = engine.findModSource("Envelope 0");
+    const int first = engine.modules().findModSource("Envelope 0");
     const auto usedEnvelopes = [&] {
         return engine.getGlobalData()->sourceUseBits(0) >> (first - 1) & 0b11;
     };
     EXPECT_EQ(usedEnvelopes(), 0b01u);
-    engine.setParameterValue(engine.index(Filter::source), 0);
+    engine.parameters().setParameterValue(engine.index(Filter::source), 0);
     EXPECT_EQ(usedEnvelopes(), 0u);
-    engine.setParameterValue(engine.index(Filter::source), static_cast<float>(first + 1));
+    engine.parameters().setParameterValue(engine.index(Filter::source),
+                                          static_cast<float>(first + 1));
     EXPECT_EQ(usedEnvelopes(), 0b10u);
 
     // The choice of a module that is switched off doesn't count.
-    const AM_ParamIndex filterSwitch = engine.getParameterIndex("main", "#VCF");
-    engine.setParameterValue(filterSwitch, 0);
+    const AM_ParamIndex filterSwitch = engine.parameters().getParameterIndex("main", "#VCF");
+    engine.parameters().setParameterValue(filterSwitch, 0);
     EXPECT_EQ(usedEnvelopes(), 0u);
-    engine.setParameterValue(filterSwitch, 1);
+    engine.parameters().setParameterValue(filterSwitch, 1);
     EXPECT_EQ(usedEnvelopes(), 0b10u);
 
-    const float shown = engine.getParameterValue(engine.getParameterIndex("PCore", "ModU1"));
+    const float shown = engine.parameters().getParameterValue(
+        engine.parameters().getParameterIndex("PCore", "ModU1"));
     EXPECT_GT(shown, 1.0f);
     EXPECT_LT(shown, 2.0f);
 }
@@ -272,15 +278,15 @@ TEST(ParaMan, MovesTargetsWithXYPads) {
     AM_ParaMan& manager = *engine.getParaMan();
     EXPECT_EQ(manager.getNumParameters(), 61u + 2 + 3 * 4);
     const AM_ParamIndex cutoff = engine.index(Filter::cutoff);
-    const AM_ParamIndex axis = engine.getParameterIndex("PCore", "X_1");
+    const AM_ParamIndex axis = engine.parameters().getParameterIndex("PCore", "X_1");
     const auto cutoffAfter = [&](const char* parameter, float value) {
-        manager.setParam(engine.getParameterIndex("PCore", parameter), value, true);
+        manager.setParam(engine.parameters().getParameterIndex("PCore", parameter), value, true);
         engine.renderChunks(1);
         return engine.valueInFilter(Filter::cutoff);
     };
 
     // Two slots add up around the target's own value, within its range.
-    EXPECT_STREQ(engine.findParameter("PCore", "MT12")->longName, "XY1 TargetX2");
+    EXPECT_STREQ(engine.parameters().findParameter("PCore", "MT12")->longName, "XY1 TargetX2");
     cutoffAfter("MT11", static_cast<float>(cutoff));
     cutoffAfter("MT12", static_cast<float>(cutoff));
     cutoffAfter("ML11", 0.5f);
@@ -301,14 +307,17 @@ TEST(ParaMan, MovesTargetsWithXYPads) {
     // Only float parameters can be moved, and no axis.
     for (const int target : {engine.index(Filter::mode), axis, AM_ParamIndex(100000)}) {
         manager.setMetaTarget(0, 0, target);
-        EXPECT_EQ(engine.getParameterValue(engine.getParameterIndex("PCore", "MT11")), -1.0f);
+        EXPECT_EQ(engine.parameters().getParameterValue(
+                      engine.parameters().getParameterIndex("PCore", "MT11")),
+                  -1.0f);
     }
 }
 
 TEST(ParaMan, KeepsMatrixSlotsInTheSharedRecord) {
     Engine engine(0, 2);
     const auto set = [&](const char* name, float value) {
-        engine.setParameterValue(engine.getParameterIndex("PCore", name), value);
+        engine.parameters().setParameterValue(engine.parameters().getParameterIndex("PCore", name),
+                                              value);
     };
     set("MMT2", static_cast<float>(engine.index(Filter::cutoff)));
     set("MMS2", 3);
@@ -320,22 +329,22 @@ TEST(ParaMan, KeepsMatrixSlotsInTheSharedRecord) {
     EXPECT_EQ(slot.sourceLane, 3);
     EXPECT_EQ(slot.viaLane, 1);
     EXPECT_EQ(engine.getGlobalData()->matrixSlots[0].targetParameter, -1);
-    EXPECT_STREQ(engine.findParameter("PCore", "MMS2")->companionName, "MMD2");
+    EXPECT_STREQ(engine.parameters().findParameter("PCore", "MMS2")->companionName, "MMD2");
 }
 
 TEST(ParaMan, TellsEditorsWhatToReadAgain) {
     Engine engine;
     AM_ParaMan& manager = *engine.getParaMan();
     const auto next = [&] {
-        return *static_cast<const int32_t*>(
-            engine.getParameterValueComplex(engine.getParameterIndex("PCore", "updCplx")));
+        return *static_cast<const int32_t*>(engine.parameters().getParameterValueComplex(
+            engine.parameters().getParameterIndex("PCore", "updCplx")));
     };
     const AM_ParamIndex label = engine.index(Filter::label);
     while (next() != 0) {
     }
-    engine.setParameterValueComplex(label, "abc", 0);
+    engine.parameters().setParameterValueComplex(label, "abc", 0);
     EXPECT_EQ(next(), label);
-    engine.setParameterValueComplex(label, "abc", 0);
+    engine.parameters().setParameterValueComplex(label, "abc", 0);
     EXPECT_EQ(next(), 0);
     manager.requestComplexUpdate(7);
     manager.requestComplexUpdate(9);
@@ -357,9 +366,9 @@ TEST(ParaMan, ShowsWhatModulesWrite) {
     *static_cast<float*>(engine.filter->getParameterPointer(Filter::level)) = 0.5f;
     *static_cast<int32_t*>(engine.filter->getParameterPointer(Filter::mode)) = 3;
     manager.reportOutputs(64);
-    EXPECT_EQ(engine.getParameterValue(level), 0.5f);
+    EXPECT_EQ(engine.parameters().getParameterValue(level), 0.5f);
     manager.reportOutputs(2048);
-    EXPECT_EQ(engine.getParameterValue(mode), 3.0f);
+    EXPECT_EQ(engine.parameters().getParameterValue(mode), 3.0f);
 }
 
 TEST(ParaMan, RestoresSnapshots) {
@@ -399,21 +408,21 @@ TEST(ParaMan, RestoresSnapshots) {
 TEST(AudioManParameters, FindsAndReadsByName) {
     Engine engine;
     const AM_ParamIndex mode = engine.index(Filter::mode);
-    EXPECT_EQ(engine.getParameterIndex("VCF", "Mode"), mode);
-    EXPECT_EQ(engine.findParameter("VCF", "Nothing"), nullptr);
-    EXPECT_EQ(engine.findModule("Filter"), engine.filter);
-    EXPECT_NE(engine.findModSource("Envelope 1"), 0);
-    EXPECT_EQ(engine.findModSource("ADSR1"), 0);
+    EXPECT_EQ(engine.parameters().getParameterIndex("VCF", "Mode"), mode);
+    EXPECT_EQ(engine.parameters().findParameter("VCF", "Nothing"), nullptr);
+    EXPECT_EQ(engine.modules().findModule("Filter"), engine.filter);
+    EXPECT_NE(engine.modules().findModSource("Envelope 1"), 0);
+    EXPECT_EQ(engine.modules().findModSource("ADSR1"), 0);
 
-    EXPECT_EQ(engine.getValueForValueString(mode, "High"), 3);
-    EXPECT_STREQ(engine.getValueStringWithUnit(mode, 0).value, "Low");
-    EXPECT_EQ(engine.parseValueText(mode, "hIgH", false), 3.0f);
-    EXPECT_EQ(engine.parseValueText(mode, "hIgH", true), 1.0f);
-    engine.setParameterValue(mode, 3);
-    EXPECT_EQ(engine.parseValueText(mode, "+", false), 3.0f);
-    EXPECT_EQ(engine.parseValueText(mode, "-", false), 2.0f);
-    EXPECT_EQ(engine.parseValueText(mode, "nothing", false), std::nullopt);
-    EXPECT_EQ(engine.parseValueText(engine.index(Filter::cutoff), "0,5", false), 0.5f);
+    EXPECT_EQ(engine.parameters().getValueForValueString(mode, "High"), 3);
+    EXPECT_STREQ(engine.parameters().getValueStringWithUnit(mode, 0).value, "Low");
+    EXPECT_EQ(engine.parameters().parseValueText(mode, "hIgH", false), 3.0f);
+    EXPECT_EQ(engine.parameters().parseValueText(mode, "hIgH", true), 1.0f);
+    engine.parameters().setParameterValue(mode, 3);
+    EXPECT_EQ(engine.parameters().parseValueText(mode, "+", false), 3.0f);
+    EXPECT_EQ(engine.parameters().parseValueText(mode, "-", false), 2.0f);
+    EXPECT_EQ(engine.parameters().parseValueText(mode, "nothing", false), std::nullopt);
+    EXPECT_EQ(engine.parameters().parseValueText(engine.index(Filter::cutoff), "0,5", false), 0.5f);
 }
 
 TEST(AudioManParameters, EveryValueSurvivesItsText) {
@@ -426,10 +435,11 @@ TEST(AudioManParameters, EveryValueSurvivesItsText) {
                 const AM_ParamValue typed =
                     info.kind == integer ? AM_ParamValue(static_cast<int32_t>(shown)) : shown;
                 return formatValueString(
-                    engine.getDisplayValueStringForValue(info.ParamID, typed, 0));
+                    engine.parameters().getDisplayValueStringForValue(info.ParamID, typed, 0));
             };
             const std::string text = textOf(value);
-            const std::optional<float> read = engine.parseValueText(info.ParamID, text, false);
+            const std::optional<float> read =
+                engine.parameters().parseValueText(info.ParamID, text, false);
             ASSERT_TRUE(read) << info.longName << ": " << text;
             EXPECT_EQ(textOf(*read), text) << info.longName;
         }

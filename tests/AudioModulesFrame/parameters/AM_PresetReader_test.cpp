@@ -1,5 +1,8 @@
 // Presets written and read: what survives, what is translated, what is refused.
 #include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "support/PresetInstance.h"
 
 #include <gmock/gmock.h>
@@ -23,12 +26,12 @@ TEST(Presets, EverythingRandomSurvives) {
                 ->getMetaText(MetaText::description)
                 .set("Usage: play\nFeatures: 'x'");
             saved.getParaMan()->getMetaText(MetaText::character).set("Bright, Drum'n'Bass");
-            const std::string text = saved.getStateInfo("#pgm=Ca$$h /* <? '");
+            const std::string text = saved.states().getStateInfo("#pgm=Ca$$h /* <? '");
 
             PresetInstance loaded;
             loaded.load(text, LoadMode::fullState);
             loaded.getParaMan()->setCoreValue(CoreParameter::presetFormat, format);
-            ASSERT_EQ(loaded.getStateInfo("#pgm=Ca$$h /* <? '"), text);
+            ASSERT_EQ(loaded.states().getStateInfo("#pgm=Ca$$h /* <? '"), text);
         }
     }
 }
@@ -36,15 +39,17 @@ TEST(Presets, EverythingRandomSurvives) {
 TEST(Presets, AreReadableText) {
     PresetInstance instance;
     AM_ParaMan& manager = *instance.getParaMan();
-    EXPECT_THAT(instance.getStateInfo(),
+    EXPECT_THAT(instance.states().getStateInfo(),
                 StartsWith("#AM=Test-1\n#Vers=0\n#Endian=little\n#nm=8\n#ms=none\n"));
     instance.set("VCF", "Gain", 0.006f);
     instance.set("VCF", "Mode", 2);
-    instance.set("PCore", "MT11", static_cast<float>(instance.getParameterIndex("VCF", "Gain")));
+    instance.set("PCore", "MT11",
+                 static_cast<float>(instance.parameters().getParameterIndex("VCF", "Gain")));
     manager.getMetaText(MetaText::usage).set("it's\nloud");
-    manager.receiveCom("lock Parameter",
-                       std::to_string(instance.getParameterIndex("VCF", "Mode")).c_str());
-    const std::string text = instance.getStateInfo("#pgm=Loud");
+    manager.receiveCom(
+        "lock Parameter",
+        std::to_string(instance.parameters().getParameterIndex("VCF", "Mode")).c_str());
+    const std::string text = instance.states().getStateInfo("#pgm=Loud");
     EXPECT_THAT(text, StartsWith("#pgm=Loud\n/*@Meta\n\nUsage:\n'it\\'s\\nloud'\n\n*/\n\n#AM="));
     EXPECT_THAT(text, HasSubstr("#cm=VCF\nGain=0.01\nMode='Band'\n#lock=VCF:Mode\nSrc=0\n"));
     EXPECT_THAT(text, HasSubstr("MT11=VCF:Gain\n"));
@@ -57,7 +62,7 @@ TEST(Presets, AreReadableText) {
     manager.setCoreValue(CoreParameter::presetFormat, 2);
     manager.setCoreValue(CoreParameter::presetCompression, 1);
     instance.other->runs = false;
-    const std::string other = instance.getStateInfo();
+    const std::string other = instance.states().getStateInfo();
     EXPECT_THAT(other, Not(HasSubstr("Size=")));
     EXPECT_THAT(other, HasSubstr("\n/*\n\n\tFilter\n\n*/\n\n#cm=VCF\n"));
     EXPECT_THAT(other, HasSubstr("Mode='Band'\t\t\t\t// Filter Mode=Band\n"));
@@ -68,14 +73,16 @@ TEST(Presets, AreReadableText) {
 TEST(Presets, LeaveToEachModeWhatBelongsToIt) {
     PresetInstance instance;
     const auto fill = [&] {
-        instance.getParaMan()->getTable()[instance.getParameterIndex("VCF", "Mode")].flags &=
-            ~ParamFlag::locked;
+        instance.getParaMan()
+            ->getTable()[instance.parameters().getParameterIndex("VCF", "Mode")]
+            .flags &= ~ParamFlag::locked;
         for (const char* parameter : {"Gain", "Mode", "Size", "Trim"})
             instance.set("VCF", parameter, 1.0f);
         instance.set("Arp3", "Rate", 5.0f);
         std::strcpy(instance.other->label, "abc");
         instance.getParaMan()->receiveCom(
-            "lock Parameter", std::to_string(instance.getParameterIndex("VCF", "Mode")).c_str());
+            "lock Parameter",
+            std::to_string(instance.parameters().getParameterIndex("VCF", "Mode")).c_str());
     };
     const auto values = [&] {
         return std::vector<float>{instance.get("VCF", "Gain"), instance.get("VCF", "Mode"),
@@ -113,7 +120,8 @@ TEST(Presets, KeepTheirModulationWhenSourcesHaveMoved) {
     };
     PresetInstance instance({"KeyFollow", "Env1", "Amp Envelope", "Filter Envelope"});
     const auto chosen = [&](const char* parameter) {
-        return instance.getValueName(instance.getParameterIndex("VCF", parameter));
+        return instance.parameters().getValueName(
+            instance.parameters().getParameterIndex("VCF", parameter));
     };
     for (const Case& each : {
              Case{"#nm=3\n#ms=none\n#ms=Filter Envelope\n#ms=Env1\n", "Env1"},
@@ -194,11 +202,11 @@ TEST(Presets, DescribeThemselves) {
 
     // Who made it stays known when somebody else changes and saves it.
     manager.getMetaText(MetaText::author).set("First");
-    instance.setPresetName("Original.qpf");
-    instance.load(instance.getStateInfo());
+    instance.states().setPresetName("Original.qpf");
+    instance.load(instance.states().getStateInfo());
     manager.getMetaText(MetaText::author).set("Second");
-    instance.setPresetName("Copy.qpf");
-    instance.load(instance.getStateInfo());
+    instance.states().setPresetName("Copy.qpf");
+    instance.load(instance.states().getStateInfo());
     EXPECT_STREQ(manager.getCoreText(CoreParameter::authorCopy), "First");
 
     instance.load("#Vers=301\n#cm=PCore\nRev=17000\n");
@@ -214,14 +222,14 @@ TEST(ModulePresets, CarryAModuleWithEverythingInside) {
     PresetInstance source;
     source.randomize(random);
     source.selectModule(source.sequencer);
-    const std::string text = source.getStateInfo();
+    const std::string text = source.states().getStateInfo();
     EXPECT_THAT(text, Not(HasSubstr("#cm=VCF")));
 
     PresetInstance target;
     target.set("VCF", "Gain", 1.0f);
     target.selectModule(target.sequencer);
     target.load(text);
-    EXPECT_EQ(target.getStateInfo(), text);
+    EXPECT_EQ(target.states().getStateInfo(), text);
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(std::memcmp(target.patterns[i]->steps, source.patterns[i]->steps, 40), 0);
         EXPECT_STREQ(target.patterns[i]->label, source.patterns[i]->label);
@@ -234,7 +242,7 @@ TEST(ModulePresets, FitTheWholeFamily) {
     PresetInstance instance;
     instance.set("Seq1", "Rate", 4);
     instance.selectModule(instance.patterns[0]);
-    const std::string text = instance.getStateInfo();
+    const std::string text = instance.states().getStateInfo();
     EXPECT_THAT(text, HasSubstr("#cm=Seq\nRate=4.00\n"));
     instance.selectModule(instance.patterns[1]);
     instance.load(text);
@@ -268,9 +276,10 @@ TEST(ModulePresets, ArriveAsMessagesWithinALoad) {
             addModule(new Selector(this));
         }
     } instance;
-    instance.setStateInfo("#cm=Chip\nChip=2\n#cm=VCF\nGain=1\n", LoadMode::preset);
+    instance.states().setStateInfo("#cm=Chip\nChip=2\n#cm=VCF\nGain=1\n", LoadMode::preset);
     const auto get = [&](const char* parameter) {
-        return instance.getParameterValue(instance.getParameterIndex("VCF", parameter));
+        return instance.parameters().getParameterValue(
+            instance.parameters().getParameterIndex("VCF", parameter));
     };
     EXPECT_EQ(get("Trim"), 2.0f);
     EXPECT_EQ(get("Gain"), 1.0f);
@@ -295,7 +304,7 @@ TEST(PresetAdapters, TranslateOtherProducts) {
     PresetInstance instance;
     auto owned = std::make_unique<Adapter>();
     const Adapter& adapter = *owned;
-    EXPECT_EQ(instance.addPresetAdapter(std::move(owned)), 0);
+    EXPECT_EQ(instance.states().addPresetAdapter(std::move(owned)), 0);
     instance.set("Arp3", "Rate", 5);
     instance.load("#AM=Other\n#Vers=10\n#cm=VCF\nVolume=1\nMode=2\n#cm=Arp3\nVolume=2\n");
     EXPECT_EQ(adapter.log, "begin 16 finish ");
@@ -311,12 +320,12 @@ TEST(Presets, DevelopersLinesNeedPermission) {
     constexpr const char* text =
         "#defaults=no\n!EDITOR_WIDTH=1500\n!EDITOR_HEIGHT=x\n!SMOOTH_MIDI_CTRLS=SMOOTH\n";
     instance.load(text);
-    EXPECT_EQ(instance.getOverride(AM_Override_EditorWidth), 0u);
+    EXPECT_EQ(instance.preferences().getOverride(AM_Override_EditorWidth), 0u);
     instance.getParaMan()->setAcceptEditorLines(true);
     instance.load(text);
-    EXPECT_EQ(instance.getOverride(AM_Override_EditorWidth), 1500u);
-    EXPECT_EQ(instance.getOverride(AM_Override_EditorHeight), 0u);
-    EXPECT_EQ(instance.getOverride(AM_Override_LaneSmoothing), 2u);
+    EXPECT_EQ(instance.preferences().getOverride(AM_Override_EditorWidth), 1500u);
+    EXPECT_EQ(instance.preferences().getOverride(AM_Override_EditorHeight), 0u);
+    EXPECT_EQ(instance.preferences().getOverride(AM_Override_LaneSmoothing), 2u);
 }
 
 // Meant for AddressSanitizer.
@@ -324,7 +333,7 @@ TEST(Presets, SurviveDamage) {
     std::mt19937 random(5);
     PresetInstance instance;
     instance.randomize(random);
-    const std::string text = instance.getStateInfo("#pgm=x");
+    const std::string text = instance.states().getStateInfo("#pgm=x");
     constexpr std::string_view characters("\n='\"/*$#:<>?!\\09-@\0", 20);
     const std::string pieces[] = {"#cm=", "#nm=", "#ms=", "/*", "$$$$9", "\n#defaults=yes\n", "'"};
     for (int i = 0; i < 3000; ++i) {
@@ -350,13 +359,14 @@ TEST(Presets, SurviveDamage) {
     }
     instance.selectModule(nullptr);
     instance.load(text, LoadMode::fullState);
-    EXPECT_THAT(instance.getStateInfo("#pgm=x"), HasSubstr("#cm=VCF\n"));
+    EXPECT_THAT(instance.states().getStateInfo("#pgm=x"), HasSubstr("#cm=VCF\n"));
 }
 
 TEST(Presets, MayKeepWhatTheyDoNotNameAndSayThatTheyHaveNoName) {
     PresetInstance instance;
     const auto get = [&](const char* module, const char* parameter) {
-        return instance.getParameterValue(instance.getParameterIndex(module, parameter));
+        return instance.parameters().getParameterValue(
+            instance.parameters().getParameterIndex(module, parameter));
     };
     instance.set("VCF", "Gain", 0.25f);
     instance.load("#defaults=yes\n#defaults=no\n#patchname=no\n#cm=VCF\nMode=2\n",

@@ -1,6 +1,7 @@
 // The assignments of MIDI controllers: what they do to a value, their file, and edits of them.
 #include "AudioModulesFrame/preferences/AM_MIDIAssign.h"
 
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "AudioModulesFrame/preferences/AM_MIDIAssignValue.h"
 #include "support/EditionInstance.h"
 
@@ -78,7 +79,7 @@ TEST(MidiAssignMap, theFileBringsEveryRecordBack) {
     EditionInstance instance(edition);
     MidiAssignMap map;
     map.parseText("Page1:Filter and Envelopes long, 2, 3, 0, 4\nPage2:Oscillators, 1, 1, 1, 1\n",
-                  instance);
+                  instance.parameters());
     for (size_t mode = 0; mode < midiAssignModeNames.size(); ++mode)
         map.addAssign({.channel = 16,
                        .controller = 7,
@@ -89,9 +90,10 @@ TEST(MidiAssignMap, theFileBringsEveryRecordBack) {
                        .pageBound = mode % 2 == 0});
     const auto file = edition.getSupportFile("midiassign");
     const uint32_t filesWritten = MidiAssignMap::getWriteCounter();
-    ASSERT_TRUE(map.writeMidiAssignFile(file, instance));
+    ASSERT_TRUE(map.writeMidiAssignFile(file, instance.parameters()));
     EXPECT_EQ(MidiAssignMap::getWriteCounter(), filesWritten + 1);
-    EXPECT_FALSE(map.writeMidiAssignFile(edition.folder / "missing/file.txt", instance));
+    EXPECT_FALSE(
+        map.writeMidiAssignFile(edition.folder / "missing/file.txt", instance.parameters()));
     EXPECT_EQ(MidiAssignMap::getWriteCounter(), filesWritten + 1);
 
     const std::string text = readText(file);
@@ -102,7 +104,7 @@ TEST(MidiAssignMap, theFileBringsEveryRecordBack) {
               text.npos);
 
     MidiAssignMap other;
-    ASSERT_TRUE(other.readMidiAssignFile(file, instance));
+    ASSERT_TRUE(other.readMidiAssignFile(file, instance.parameters()));
     EXPECT_EQ(getAssigns(other), getAssigns(map));
     EXPECT_EQ(other.getContent().pages.size(), 2u);
     EXPECT_EQ(other.getContent().pages[1].name, "Oscillators");
@@ -119,7 +121,7 @@ TEST(MidiAssignMap, damagedTextsAreTakenAsFarAsTheyGo) {
         "1:7=Knobs:Missing, normal, 0, Encoder64, Yes\n"
         "Page1\n"
         "2:8=Knobs:Pitch , strange, 0, strange, strange\n",
-        instance);
+        instance.parameters());
     EXPECT_EQ(
         getAssigns(map),
         (std::vector<MidiAssign>{
@@ -130,7 +132,7 @@ TEST(MidiAssignMap, damagedTextsAreTakenAsFarAsTheyGo) {
     std::string manyLines;
     for (int i = 0; i < 1500; ++i)
         manyLines += "1:7=none, normal, 0, Encoder64, No\n";
-    map.parseText(manyLines, instance);
+    map.parseText(manyLines, instance.parameters());
     EXPECT_EQ(getAssigns(map).size(), 1023u);
     EXPECT_FALSE(map.addAssign({}));
 }
@@ -153,7 +155,7 @@ TEST(MidiAssignMap, anEditorsEditsAreStoredAndAnnounced) {
     send("SINGLE_MIDI_ASSIGN_DELETED", "2");
     send("SINGLE_MIDI_ASSIGN_DELETED", "0");
 
-    const auto expected = MidiAssignMap::parseAssignLine(levelLine, instance);
+    const auto expected = MidiAssignMap::parseAssignLine(levelLine, instance.parameters());
     EXPECT_EQ(getAssigns(instance.getMap()), std::vector<MidiAssign>{*expected});
     EXPECT_EQ(instance.countNotifications(AM_HostNotification::midiAssignmentsChanged), 4);
     const std::vector<std::string> messages = instance.getInterCom()->takeMessages();
@@ -162,7 +164,7 @@ TEST(MidiAssignMap, anEditorsEditsAreStoredAndAnnounced) {
 
     // The next session has its own copy.
     AM_PreferencesAudio nextSession(edition.description);
-    nextSession.loadMidiAssigns(instance);
+    nextSession.loadMidiAssigns(instance.parameters());
     EXPECT_EQ(getAssigns(nextSession.getMidiAssignMap()), std::vector<MidiAssign>{*expected});
 }
 

@@ -1,6 +1,9 @@
 // What users have chosen outlives the session.
 #include "AudioModulesFrame/preferences/AM_Preferences.h"
 
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesView.h"
 #include "support/EditionInstance.h"
@@ -226,12 +229,12 @@ TEST(AudioPreferences, storedOptionsReachTheEngine) {
               "V_PROPERTY name='Preference' id='0' value='AudioPrefs:Convert Units:off'\n"
               "V_PROPERTY name='Preference' id='0' value='AudioPrefs:BaseLatencyBuffer16:NO'\n");
     EditionInstance instance(edition);
-    EXPECT_EQ(instance.getPreference("SmoothMidiCtrls")->getIndex(), 2);
-    EXPECT_EQ(instance.getOverride(AM_Override_LaneSmoothing), 2u);
-    EXPECT_EQ(instance.getPreference("HQ Default")->getName(), "NO");
-    EXPECT_EQ(instance.getPreference("Control A Default")->getName(), "none");
-    EXPECT_EQ(instance.getPreference("ShortModuleName")->getName(), "YES");
-    EXPECT_EQ(instance.getPreference("Nonsense"), nullptr);
+    EXPECT_EQ(instance.preferences().getPreference("SmoothMidiCtrls")->getIndex(), 2);
+    EXPECT_EQ(instance.preferences().getOverride(AM_Override_LaneSmoothing), 2u);
+    EXPECT_EQ(instance.preferences().getPreference("HQ Default")->getName(), "NO");
+    EXPECT_EQ(instance.preferences().getPreference("Control A Default")->getName(), "none");
+    EXPECT_EQ(instance.preferences().getPreference("ShortModuleName")->getName(), "YES");
+    EXPECT_EQ(instance.preferences().getPreference("Nonsense"), nullptr);
     EXPECT_EQ(instance.getProcessDescription().latency, 0u);
 }
 
@@ -268,7 +271,7 @@ TEST(AudioPreferences, instancesWithoutAnEditorFollowThem) {
     writeText(edition.getSupportFile("Preferences"),
               "V_PROPERTY name='Preference' id='0' value='AudioPrefs:SmoothMidiCtrls:SMOOTH'\n");
     waitASecond();
-    EXPECT_EQ(other.getOverride(AM_Override_LaneSmoothing), 2u);
+    EXPECT_EQ(other.preferences().getOverride(AM_Override_LaneSmoothing), 2u);
     EXPECT_EQ(other.getProcessDescription().latency, 0u);
 }
 
@@ -298,19 +301,20 @@ TEST(Preferences, damagedSettingsDoNoHarm) {
     for (int round = 0; round < 3000; ++round) {
         Recorder recorder;
         AM_Preferences::setPreferencesFromText(damaged(preferences), recorder);
-        instance.getMap().parseText(damaged(assigns), instance);
+        instance.getMap().parseText(damaged(assigns), instance.parameters());
         instance.receiveFromEditor("Preferences,AudioMan", damaged("COM_SET_AUDIO_PREF"),
                                    damaged("HQ Default:YES"));
         instance.renderWatchdog();
         for (const uint8_t controller : {7, 8, 39, 40})
-            instance.handleMidiLearn(0, controller, static_cast<uint8_t>(random() % 128), 0);
+            instance.controllers().handleMidiLearn(0, controller,
+                                                   static_cast<uint8_t>(random() % 128), 0);
     }
 
     Recorder recorder;
     AM_Preferences::setPreferencesFromText(preferences, recorder);
     EXPECT_EQ(recorder.author, "Ann");
     EXPECT_EQ(recorder.records, Records{"AudioPrefs|HQ Default|YES|7|audio"});
-    instance.getMap().parseText(assigns, instance);
+    instance.getMap().parseText(assigns, instance.parameters());
     EXPECT_EQ(instance.getMap().getContent().assigns.size(), 2u);
 }
 

@@ -1,6 +1,7 @@
 // The effect grid: which modules sound, in which order, and that nobody hears it change.
 #include "AudioModulesFrame/stock/AM_GridCircuit.h"
 
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "AudioModulesFrame/scripts/AM_PScript.h"
 #include "support/EffectOrder.h"
 #include "support/ModuleInstance.h"
@@ -68,8 +69,9 @@ protected:
         write(structure);
     }
     void write(const GridStructure& structure) {
-        instance.setParameterValueComplex(instance.getParameterIndex("FXGrid", "Grid"), &structure,
-                                          sizeof(structure));
+        instance.parameters().setParameterValueComplex(
+            instance.parameters().getParameterIndex("FXGrid", "Grid"), &structure,
+            sizeof(structure));
     }
     // What the grid makes of a steady 1, once all fades have ended.
     float hear() { return instance.play(std::vector<float>(48000, 1.0f)).back(); }
@@ -111,8 +113,8 @@ TEST_F(Grid, runsWhatIsSwitchedOnInOrder) {
 TEST_F(Grid, showsWhatIsHeard) {
     const auto lights = [&] {
         hear();
-        const AM_ParamIndex lamp = instance.getParameterIndex("FXGrid", "Half1");
-        return std::pair(instance.getParameterValue(lamp), half->level);
+        const AM_ParamIndex lamp = instance.parameters().getParameterIndex("FXGrid", "Half1");
+        return std::pair(instance.parameters().getParameterValue(lamp), half->level);
     };
     const std::pair lit(1.0f, 1.0f), dark(0.0f, 0.0f);
     EXPECT_EQ(lights(), lit);
@@ -187,8 +189,10 @@ TEST(GrownGrid, keepsOlderSoundsAndSkins) {
         instance.play(std::vector<float>(256));
         std::string lit;
         for (const char* name : names)
-            lit += instance.getParameterValue(instance.getParameterIndex("FXGrid", name)) > 0 ? '*'
-                                                                                              : '-';
+            lit += instance.parameters().getParameterValue(
+                       instance.parameters().getParameterIndex("FXGrid", name)) > 0
+                       ? '*'
+                       : '-';
         return lit;
     };
     arrangeEffects(instance, {"Delay", "EQ", "Fold", "Reverb", "Limit"});

@@ -1,6 +1,8 @@
 // Modulation as a module hears it: the values with which it runs.
 #include "AudioModulesFrame/stock/AM_ModMatrix.h"
 
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/modules/AM_ParaMod.h"
 #include "support/ModuleInstance.h"
 #include "support/TwoVoices.h"
@@ -74,8 +76,9 @@ protected:
     }
 
     void setTarget(const char* matrix, const char* parameter, const char* module = "Probe") {
-        instance.set(matrix, "Dest1",
-                     static_cast<float>(instance.getParameterIndex(module, parameter)));
+        instance.set(
+            matrix, "Dest1",
+            static_cast<float>(instance.parameters().getParameterIndex(module, parameter)));
     }
     // Long enough for glides of the depths.
     void run(float sourceValue) {
@@ -106,7 +109,7 @@ TEST_F(Modulated, sourceMovesTheParameterAndNotItsValue) {
 }
 
 TEST_F(Modulated, wheelMovesTheParameter) {
-    instance.set("MM1", "Source", static_cast<float>(instance.findModSource("ModWhl")));
+    instance.set("MM1", "Source", static_cast<float>(instance.modules().findModSource("ModWhl")));
     for (const float wheel : {1.0f, 0.25f}) {
         instance.createMidiEvent(AMET_ModWheel, 0, 0.0f, wheel, 0);
         instance.playSilence(0.5);
@@ -260,7 +263,7 @@ TEST_F(Modulated, hostModulationFindsItsNote) {
         int32_t key = 60;
     } voices;
     instance.set("MM1", "Active", 0);
-    paraMod->setTargetParameter(instance.getParameterIndex("Probe", "Level"));
+    paraMod->setTargetParameter(instance.parameters().getParameterIndex("Probe", "Level"));
     const auto levelOf = [&](int32_t channel, int32_t key) {
         voices.channel = channel;
         voices.key = key;

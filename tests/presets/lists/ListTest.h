@@ -4,6 +4,7 @@
 #include "AM_View/dialogs/AM_Modal.h"
 #include "AM_View/manager/AM_ViewPrompts.h"
 #include "AM_View/manager/AM_ViewTransfers.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "presets/folders/PresetFolderWithCountInName.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/ModulePresetList.h"
@@ -46,7 +47,7 @@ protected:
     std::string stateWith(float sound) {
         const float before = this->sound();
         setSound(sound);
-        const std::string state = rig.player().engine.getStateInfo();
+        const std::string state = rig.player().engine.states().getStateInfo();
         setSound(before);
         return std::string(readPresetMeta(state).body);
     }

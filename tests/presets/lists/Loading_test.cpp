@@ -1,5 +1,6 @@
 // From a file to the sound, and what the instance remembers of it.
 #include "AM_View/manager/AM_ViewUndo.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/formats/Vst2File.h"
 #include "AudioModulesFrame/hosts/HostState.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
@@ -72,7 +73,7 @@ TEST_F(Loading, AProjectComesBackWithItsNameFolderAndDisplayRoot) {
     open();
     list().tree().setDisplayRootFolder(folder("Local"));
     load("Local/Bass/Wire.qpf");
-    const std::string project = rig.player().engine.getStateInfo();
+    const std::string project = rig.player().engine.states().getStateInfo();
     const auto expectRestored = [&] {
         EXPECT_EQ(std::tuple(sound(), list().current().getCurrentName(), shown()),
                   std::tuple(20, "Wire", "/Local/Bass"));
@@ -80,7 +81,7 @@ TEST_F(Loading, AProjectComesBackWithItsNameFolderAndDisplayRoot) {
         EXPECT_EQ(list().tree().getDisplayRootPath(), DbPath("Local"));
     };
     load("Local/Bassline/Run.qpf");
-    rig.player().engine.setStateInfo(project, LoadMode::fullState);
+    rig.player().engine.states().setStateInfo(project, LoadMode::fullState);
     rig.tick(2);
     expectRestored();
     rig.close();
@@ -162,7 +163,7 @@ TEST_F(Loading, UndoBringsBackWhatAPresetOfTheHostHasReplaced) {
     EXPECT_EQ(shown(), std::pair(std::string("Theirs"), 66.0f));
 
     setSound(77);
-    ASSERT_TRUE(rig.player().engine.loadPreset(path("Local/Bass/Wire.qpf")));
+    ASSERT_TRUE(rig.player().engine.states().loadPreset(path("Local/Bass/Wire.qpf")));
     EXPECT_EQ(shown().second, 20);
     rig.viewMan().history().undo();
     EXPECT_EQ(shown(), std::pair(std::string("Theirs"), 77.0f));
@@ -233,7 +234,7 @@ TEST_F(Loading, APresetMayOnlyChangeWhatIsThere) {
         EXPECT_TRUE(load(std::string("User/") + name)) << name;
         EXPECT_EQ(std::tuple(sound(), rig.get("Filter:Cutoff")), std::tuple(++expected, 71))
             << name;
-        EXPECT_TRUE(rig.player().engine.loadPreset(path("User") / name)) << name;
+        EXPECT_TRUE(rig.player().engine.states().loadPreset(path("User") / name)) << name;
     }
     rig.user().press("Cancel");
     list().saving().saveWithName("Noted");

@@ -1,4 +1,5 @@
 // NKS presets saved by the list, and loaded by the list and by the engine.
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "ListTest.h"
 #include "presets/lists/LibraryDatabase.h"
 #include "presets/lists/PresetLoading.h"
@@ -14,7 +15,7 @@ TEST_F(NksPresets, CarryTheTagsAndRestoreTheWholeSound) {
     load("Local/Bass/Deep.qpf");
     const auto modules = [&] {
         rig.setText("PCore:POwn", "");  // the file isn't the same
-        const std::string state = rig.player().engine.getStateInfo();
+        const std::string state = rig.player().engine.states().getStateInfo();
         const std::size_t start = state.find("#cm=main");
         return state.substr(start, state.find("//", start) - start);
     };
@@ -43,7 +44,7 @@ TEST_F(NksPresets, CarryTheTagsAndRestoreTheWholeSound) {
     EXPECT_TRUE(list().loading().loadDroppedPreset(file));
     EXPECT_EQ(modules(), saved);
     setSound(77);
-    EXPECT_TRUE(rig.player().engine.loadPreset(file));
+    EXPECT_TRUE(rig.player().engine.states().loadPreset(file));
     EXPECT_EQ(modules(), saved);
 }
 

@@ -1,5 +1,6 @@
 // Saving, converting, renaming, trashing and duplicating: nothing is lost, and failures show.
 #include "AM_Files/AM_String.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "ListTest.h"
 #include "presets/lists/CurrentPreset.h"
@@ -10,6 +11,7 @@
 #include "presets/lists/PresetTagging.h"
 #include "presets/lists/ShownPresets.h"
 #include "support/Child.h"
+#include "support/TestFolder.h"
 
 #include <csignal>
 #include <sys/resource.h>
@@ -85,7 +87,8 @@ TEST_F(Saving, GoesToTheUserFolderWithItsTagsAndLoadsBack) {
 TEST_F(Saving, WhatComesBackSoundsTheSameAlsoAfterTagging) {
     const auto listen = [&] {
         EditionPlayer player(Edition::vantor1);
-        player.engine.setStateInfo(rig.player().engine.getStateInfo(), LoadMode::preset);
+        player.engine.states().setStateInfo(rig.player().engine.states().getStateInfo(),
+                                            LoadMode::preset);
         player.play({{0.0, 0.1, 48}});
         player.render(0.2);
         return player.outputs.front();

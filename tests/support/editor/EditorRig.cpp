@@ -10,6 +10,8 @@
 #include "AM_View/manager/AM_ViewPrompts.h"
 #include "AM_View/manager/AM_ViewRegistry.h"
 #include "AM_View/manager/AM_ViewSkins.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "Platform/AM_Platform.h"
 #include "support/EditionInstance.h"
 #include "support/EditionPlayer.h"
@@ -66,7 +68,7 @@ public:
 private:
     static AM_HostCalls record(AM_AudioMan& engine, std::vector<std::string>& calls) {
         const auto note = [&engine, &calls](std::string call, const ParamInfo& info) {
-            call.append(engine.getModuleInfo(info.moduleID)->shortName).append(":");
+            call.append(engine.modules().getModuleInfo(info.moduleID)->shortName).append(":");
             call.append(info.shortName);
             if (calls.empty() || calls.back() != call || !call.starts_with("edit"))
                 calls.push_back(call);
@@ -173,14 +175,14 @@ const ParamInfo& EditorRig::parameter(std::string_view name) {
     const std::string module(name.substr(0, colon));
     const std::string shortName(name.substr(colon + 1));
     const AM_ParamIndex index =
-        player_->engine.getParameterIndex(module.c_str(), shortName.c_str());
+        player_->engine.parameters().getParameterIndex(module.c_str(), shortName.c_str());
     if (index < 0)
         throw std::runtime_error("no parameter is called " + std::string(name));
-    return *player_->engine.getParamInfo(index);
+    return *player_->engine.parameters().getParamInfo(index);
 }
 
 float EditorRig::get(std::string_view name) {
-    return player_->engine.getParameterValue(indexOf(name));
+    return player_->engine.parameters().getParameterValue(indexOf(name));
 }
 
 std::string EditorRig::getText(std::string_view name) {
@@ -188,13 +190,13 @@ std::string EditorRig::getText(std::string_view name) {
 }
 
 void EditorRig::set(std::string_view name, float value) {
-    player_->engine.setParameterValue(indexOf(name), value);
+    player_->engine.parameters().setParameterValue(indexOf(name), value);
     tick();
 }
 
 void EditorRig::setText(std::string_view name, const std::string& text) {
-    player_->engine.setParameterValueComplex(indexOf(name), text.c_str(),
-                                             static_cast<uint32_t>(text.size() + 1));
+    player_->engine.parameters().setParameterValueComplex(indexOf(name), text.c_str(),
+                                                          static_cast<uint32_t>(text.size() + 1));
     tick();
 }
 

@@ -1,6 +1,8 @@
 #include "support/gallery/GalleryRig.h"
 
 #include "AM_View/manager/AM_ViewUndo.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "support/EditionPlayer.h"
 
 namespace {
@@ -19,7 +21,7 @@ GalleryRig::GalleryRig(const std::string& lines, RigOptions options)
 
 void GalleryRig::setMeter(std::string_view name, float value) {
     const ParamInfo& meter = parameter(name);
-    AM_AudioObject& module = *player().engine.getModuleByIndex(meter.moduleID);
+    AM_AudioObject& module = *player().engine.modules().getModuleByIndex(meter.moduleID);
     *static_cast<float*>(module.getParameterPointer(meter.moduleParamIndex)) = value;
     render(0.01);
 }
@@ -31,8 +33,8 @@ std::vector<std::byte> GalleryRig::getBytes(std::string_view name) {
 }
 
 void GalleryRig::setBytes(std::string_view name, std::span<const std::byte> bytes) {
-    player().engine.setParameterValueComplex(parameter(name).ParamID, bytes.data(),
-                                             static_cast<uint32_t>(bytes.size()));
+    player().engine.parameters().setParameterValueComplex(parameter(name).ParamID, bytes.data(),
+                                                          static_cast<uint32_t>(bytes.size()));
     tick();
 }
 

@@ -3,6 +3,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/modules/AM_Circuit.h"
 #include "AudioModulesFrame/modules/AM_ParaMod.h"
 #include "ObjectLibrary/MidiModules/signals/ControllerSmoothing.h"
@@ -37,7 +38,7 @@ uint32_t ModExpressionHelper::getStateMemorySize() const {
 void ModExpressionHelper::initialize() {
     forEachState<Voice>([](Voice& voice) { new (&voice) Voice(); });
     for (ModExpression& expression : expressions_) {
-        expression.lane = getOwner()->findModSource(expression.source.name);
+        expression.lane = getOwner()->modules().findModSource(expression.source.name);
         if (expression.lane == 0) {
             AM_STD::trace("ALERT! ModExpressions for '%s' I found index %d", expression.source.name,
                           expression.lane);

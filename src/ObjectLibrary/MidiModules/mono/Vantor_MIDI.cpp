@@ -2,6 +2,8 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/modules/AM_Circuit.h"
 #include "ObjectLibrary/MidiModules/clocks/Vantor_HostClock.h"
 #include "ObjectLibrary/MidiModules/mono/Vantor_Arpeggiator.h"
@@ -176,14 +178,14 @@ void Vantor_MIDI::handleRequest(uint32_t request, int32_t value) {
 
 void Vantor_MIDI::initialize() {
     const auto findLane = [this](const char* name, const char* otherName) {
-        const int32_t lane = getOwner()->findModSource(name);
-        return lane != 0 ? lane : getOwner()->findModSource(otherName);
+        const int32_t lane = getOwner()->modules().findModSource(name);
+        return lane != 0 ? lane : getOwner()->modules().findModSource(otherName);
     };
     pitchWheelLane_ = findLane("PitchWheel", "PitchW");
     modWheelLane_ = findLane("ModWheel", "ModWhl");
-    ampEnvelopeLane_ = getOwner()->findModSource("Amp Envelope");
-    keyboardClockID_ = getOwner()->getModuleIndex("KCLK");
-    if (const ParamInfo* input = getOwner()->findParameter("In", "Pitch"))
+    ampEnvelopeLane_ = getOwner()->modules().findModSource("Amp Envelope");
+    keyboardClockID_ = getOwner()->modules().getModuleIndex("KCLK");
+    if (const ParamInfo* input = getOwner()->parameters().findParameter("In", "Pitch"))
         pitchInput_ = input->ParamID;
 }
 
@@ -298,7 +300,7 @@ bool Vantor_MIDI::isStruckByGate(bool isOpen) {
 }
 
 bool Vantor_MIDI::hasOutsidePitch() const {
-    return pitchInput_ >= 0 && getOwner()->getParameterValue(pitchInput_) >= 0.0f;
+    return pitchInput_ >= 0 && getOwner()->parameters().getParameterValue(pitchInput_) >= 0.0f;
 }
 
 // An outside pitch counts from the key that is held. Without one it counts from the key with which

@@ -2,6 +2,7 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 
 #include <utility>
 
@@ -148,7 +149,7 @@ void Vantor_Sequencer::onNoteOn(int key, int velocity, StepType type) {
 }
 
 bool Vantor_Sequencer::takesRootFromKeys() const {
-    return getOwner()->isPreferenceOn("SequencerAutoRoot");
+    return getOwner()->preferences().isPreferenceOn("SequencerAutoRoot");
 }
 
 // The pattern is full. A second one continues the melody, so it gets the same root.

@@ -2,6 +2,7 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "AudioModulesFrame/formats/AM_PresetLines.h"
 #include "AudioModulesFrame/parameters/AM_ModulePreset.h"
 
@@ -186,11 +187,12 @@ void Vantor_SequencerTrack::setParameter(uint32_t index, float value) {
             break;
         case copy:
             AM_STD::trace("Vantor_SequencerTrack::setParameter copy called");
-            getOwner()->messageToInterCom("ViewMan", "COPY_STRING_TO_CLIPBOARD", writeSection());
+            getOwner()->preferences().messageToInterCom("ViewMan", "COPY_STRING_TO_CLIPBOARD",
+                                                        writeSection());
             break;
         case paste:
-            getOwner()->messageToInterCom("ViewMan", "REQUEST_STRING_FROM_CLIPBOARD",
-                                          getShortName());
+            getOwner()->preferences().messageToInterCom("ViewMan", "REQUEST_STRING_FROM_CLIPBOARD",
+                                                        getShortName());
             AM_STD::trace("Vantor_SequencerTrack::setParameter paste called");
             break;
     }

@@ -2,6 +2,7 @@
 #include "ObjectLibrary/MidiModules/voices/HxVoiceLogic.h"
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 
 #include <bit>
 
@@ -105,7 +106,7 @@ void HxVoiceLogic::activate() {
 
 void HxVoiceLogic::setNumVoices(uint32_t numVoices) {
     control->configureGroups(numVoices, 1);
-    getOwner()->sendHostNotification(
+    getOwner()->mainThread().sendHostNotification(
         AM_HostNotification::voiceCounts,
         static_cast<int32_t>(control->getNumVoices() << 16 | control->getNumGroups()));
 }

@@ -2,6 +2,8 @@
 #include "ObjectLibrary/MidiModules/voices/SimpleBufferedVoiceCircuit.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 
 #include <algorithm>
 #include <cmath>
@@ -88,9 +90,9 @@ void AM_SimpleBufferedVoiceCircuit::findControllerLanes() {
         {"CtrlB", "Control B"},
     };
     for (uint32_t i = 0; i < numControllers; ++i) {
-        controllers_[i].lane = getOwner()->findModSource(names[i][0]);
+        controllers_[i].lane = getOwner()->modules().findModSource(names[i][0]);
         if (controllers_[i].lane == 0)
-            controllers_[i].lane = getOwner()->findModSource(names[i][1]);
+            controllers_[i].lane = getOwner()->modules().findModSource(names[i][1]);
     }
 }
 
@@ -309,5 +311,6 @@ uint32_t AM_SimpleBufferedVoiceCircuit::countSoundingVoices(int32_t channel, int
 }
 
 void AM_SimpleBufferedVoiceCircuit::noteEnded(int32_t channel, int32_t key) {
-    getOwner()->sendHostNotification(AM_HostNotification::noteEnded, channel << 16 | key);
+    getOwner()->mainThread().sendHostNotification(AM_HostNotification::noteEnded,
+                                                  channel << 16 | key);
 }

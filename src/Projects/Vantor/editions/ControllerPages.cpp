@@ -1,5 +1,6 @@
 // What hosts and hardware controllers show of an instance: pages of eight knobs.
 #include "AudioModulesFrame/description/AM_ControllerPages.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
 #include <span>
@@ -83,17 +84,17 @@ const std::vector<Page>& getPages() {
 
 // What the mixer's third knob does depends on a switch.
 std::string getNoiseLabel(const AM_AudioMan& engine) {
-    const int mode =
-        static_cast<int>(engine.getParameterValue(engine.getParameterIndex("MIX", "ExtMode")));
+    const int mode = static_cast<int>(engine.parameters().getParameterValue(
+        engine.parameters().getParameterIndex("MIX", "ExtMode")));
     return mode == 1 ? "Feedback" : "Noise";
 }
 
 // A matrix depth is called after what it moves.
 std::string getDepthLabel(const AM_AudioMan& engine, const char* matrix) {
-    const int target =
-        static_cast<int>(engine.getParameterValue(engine.getParameterIndex(matrix, "Dest1")));
+    const int target = static_cast<int>(engine.parameters().getParameterValue(
+        engine.parameters().getParameterIndex(matrix, "Dest1")));
     const ParamInfo* const parameter =
-        target < 0 ? nullptr : engine.getParamInfo(AM_ParamIndex(target));
+        target < 0 ? nullptr : engine.parameters().getParamInfo(AM_ParamIndex(target));
     return parameter ? parameter->getDisplayName() : "Depth";
 }
 
@@ -105,8 +106,9 @@ std::string getLabel(const AM_AudioMan& engine, const Slot& slot) {
         return getNoiseLabel(engine);
     if (parameter == "Depth1")
         return getDepthLabel(engine, slot.module);
-    return slot.label ? slot.label
-                      : engine.findParameter(slot.module, slot.parameter)->getDisplayName();
+    return slot.label
+               ? slot.label
+               : engine.parameters().findParameter(slot.module, slot.parameter)->getDisplayName();
 }
 
 }  // namespace
@@ -125,7 +127,8 @@ void Vantor1_AudioMan::createControllerLayout(uint32_t, uint32_t,
             for (const Slot& slot : section.slots) {
                 filled.parameters.push_back(
                     {getLabel(*this, slot),
-                     slot.module ? findParameter(slot.module, slot.parameter) : nullptr});
+                     slot.module ? parameters().findParameter(slot.module, slot.parameter)
+                                 : nullptr});
             }
             added.addSection(filled);
         }

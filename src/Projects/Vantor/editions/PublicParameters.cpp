@@ -4,6 +4,7 @@
 #include "Projects/Vantor/editions/PublicParameters.h"
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_ParameterSetup.h"
 
 #include <algorithm>
 #include <fmt/format.h>
@@ -455,9 +456,10 @@ void applyLine(AM_AudioMan& engine, std::string_view line) {
     const size_t colon = place.find(':');
     const std::string module(place.substr(0, colon));
     if (colon == place.npos)
-        engine.setDisplayName(module.c_str(), name, rest);
+        engine.setup().setDisplayName(module.c_str(), name, rest);
     else
-        engine.setDisplayName(module.c_str(), place.substr(colon + 1), name, splitNames(rest));
+        engine.setup().setDisplayName(module.c_str(), place.substr(colon + 1), name,
+                                      splitNames(rest));
 }
 
 }  // namespace PublicList

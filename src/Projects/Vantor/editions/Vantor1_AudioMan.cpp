@@ -2,6 +2,8 @@
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
 #include "AudioModulesFrame/modules/AM_ParaMod.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
@@ -72,7 +74,8 @@ void Vantor1_AudioMan::preferenceChanged(const AudioPrefEnum& preference) {
 // Whoever builds a pluck from "init" and arpeggiates it wants every note to be struck.
 void Vantor1_AudioMan::applyPluginInitState(const char*) {
     if (getEdition() != Edition::vantor5)
-        setParameterValue(findParameter("MIDI", "Trigger")->ParamID, 1.0f);
+        parameters().setParameterValue(parameters().findParameter("MIDI", "Trigger")->ParamID,
+                                       1.0f);
 }
 
 // Each modulated parameter has a modulator of its own while it is moved. When all are taken, the
@@ -115,5 +118,5 @@ std::string Vantor1_AudioMan::getPublicParameters() const {
 }
 
 void Vantor1_AudioMan::timerTick(float) {
-    sendHostNotification(AM_HostNotification::keyStates, 0);
+    mainThread().sendHostNotification(AM_HostNotification::keyStates, 0);
 }

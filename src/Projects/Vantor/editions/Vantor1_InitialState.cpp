@@ -1,5 +1,6 @@
 // What a new instance runs, and how it sounds.
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
 #include "AudioModulesFrame/modules/AM_ParameterProcessor.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
@@ -58,5 +59,5 @@ void Vantor1_AudioMan::setInitialState() {
         AM_STD::trace("bypassing random init preset!");
         choice = 1;
     }
-    setStateInfo(getBuiltInPreset(getEdition(), choice % numPresets), LoadMode::preset);
+    states().setStateInfo(getBuiltInPreset(getEdition(), choice % numPresets), LoadMode::preset);
 }

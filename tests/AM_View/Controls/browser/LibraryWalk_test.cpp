@@ -2,6 +2,7 @@
 // when he saves or tags that sound, and keeps the notes and tags that he has given it.
 #include "AM_View/Controls/browser/AM_View_PresetTagger.h"
 #include "AM_View/Controls/browser/BrowserTest.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryFiles.h"
@@ -114,11 +115,11 @@ protected:
     }
     // As it is now or was once, in a new editor or in the open one.
     void openProject() {
-        projects_.push_back(rig.player().engine.getStateInfo());
+        projects_.push_back(rig.player().engine.states().getStateInfo());
         const bool closes = dice_.oneIn(2);
         if (closes)
             rig.close();
-        rig.player().engine.setStateInfo(dice_.pick(projects_), LoadMode::fullState);
+        rig.player().engine.states().setStateInfo(dice_.pick(projects_), LoadMode::fullState);
         if (closes)
             browse();
         expectChange("");

@@ -1,6 +1,7 @@
 // Lists that are made on a thread. No tick falls between the start of a listing and what a case
 // does meanwhile, so it doesn't matter how quick that thread is.
 #include "AM_View/Controls/browser/BrowserTest.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/LibraryFiles.h"
@@ -130,10 +131,10 @@ TEST_F(LongLists, ComeAlsoWhenTheDatabaseFileHasBeenDeleted) {
 TEST_F(LongLists, AProjectFindsItsPresetAmongThem) {
     show("Author/[no Author]");
     load("User/Many/Sound 9.qpf");
-    const std::string project = rig.player().engine.getStateInfo();
+    const std::string project = rig.player().engine.states().getStateInfo();
     load("Local/Bass/Deep.qpf");
     rig.close();
-    rig.player().engine.setStateInfo(project, LoadMode::fullState);
+    rig.player().engine.states().setStateInfo(project, LoadMode::fullState);
     open();
     list().shown().awaitRows();
     EXPECT_EQ(std::tuple(shown(), selected()), std::tuple("/Author/[no Author]", Texts{"Sound 9"}));

@@ -4,6 +4,7 @@
 #include "AM_View/manager/AM_ViewInfoLines.h"
 #include "AM_View/manager/AM_ViewOptions.h"
 #include "AM_View/manager/AM_ViewPreferences.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/stock/AM_GridStructure.h"
 #include "presets/lists/CurrentPreset.h"
 #include "presets/lists/PresetSaving.h"
@@ -79,7 +80,7 @@ TEST_F(Saver, WaitsForAnotherProgramsScan) {
     const auto idle = display();
     saveDuringScan(66);
     EXPECT_TRUE(rig.waitUntil([&] { return display() != idle; })) << "says what it waits for";
-    ASSERT_TRUE(rig.player().engine.loadPreset(path("Local/Bass/Wire.qpf")));
+    ASSERT_TRUE(rig.player().engine.states().loadPreset(path("Local/Bass/Wire.qpf")));
     rig.tick(2);
     other->endInstall();
     waitUntilReady();
@@ -104,7 +105,7 @@ TEST_F(Saver, SavesTheSoundForWhichItHasAsked) {
     ASSERT_TRUE(load("Local/Bass/Deep.qpf"));
     setSound(66);
     rig.user().duringDialog = [&] {
-        ASSERT_TRUE(rig.player().engine.loadPreset(path("Local/Bass/Wire.qpf")));
+        ASSERT_TRUE(rig.player().engine.states().loadPreset(path("Local/Bass/Wire.qpf")));
         rig.tick(2);
     };
     for (const char* const name : {"a/b", "New"})  // only the second can be saved
@@ -142,7 +143,7 @@ TEST_F(Saver, SavesWhatWasThereWhenTheDialogOpened) {
     rig.click("Text Effects");
     rig.set("Devava:Decay", 77);
     rig.user().duringDialog = [&] {
-        ASSERT_TRUE(rig.player().engine.loadPreset(path("Local/Bass/Wire.qpf")));
+        ASSERT_TRUE(rig.player().engine.states().loadPreset(path("Local/Bass/Wire.qpf")));
         rig.tick(2);
     };
     rig.user().answerDialog("Save", {{"NameText", "Long"}});

@@ -1,6 +1,7 @@
 // The controls that work other controls: tabs, links, the pane for MIDI learn, and bare panes.
 #include "AM_View/manager/AM_ViewOptions.h"
 #include "AM_View/manager/AM_ViewUndo.h"
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/ControlChecks.h"
 
@@ -193,7 +194,7 @@ TEST(MidiLearnPane, AClickLearnsADoubleClickForgetsAndTabsWorkThroughIt) {
                   property("MidiLearnPane", "hideOnInit", "YES"));
     const auto turnController = [&](uint8_t value) {
         rig.render();
-        rig.player().engine.handleMidiLearn(0, 74, value, 0);
+        rig.player().engine.controllers().handleMidiLearn(0, 74, value, 0);
         rig.render(0.5);
     };
     const uint32_t unveiled = rig.pixel({50, 10});

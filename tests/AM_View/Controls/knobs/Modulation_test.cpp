@@ -1,6 +1,7 @@
 // Sources that are dragged onto controls, and the depths that these then show and edit.
 #include "AM_View/Controls/modulation/AM_ModMatrixAccess.h"
 #include "AM_View/Controls/modulation/AM_View_ModAssigner.h"
+#include "AM_View/manager/AM_ViewOptions.h"
 #include "KnobRig.h"
 #include "support/EditionPlayer.h"
 #include "support/editor/PlainPicture.h"

@@ -3,6 +3,7 @@
 #include "AM_View/Controls/tables/TableTests.h"
 #include "AM_View/manager/AM_MidiLearn.h"
 #include "AM_View/manager/AM_ViewPreferences.h"
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
 #include "support/EditionPlayer.h"
 
 namespace MidiAssignMenu_test {
@@ -37,7 +38,7 @@ struct MidiRig : EditorRig {
     }
     void turn(uint8_t controller, uint8_t value, uint8_t channel = 0) {
         render();
-        player().engine.handleMidiLearn(channel, controller, value, 0);
+        player().engine.controllers().handleMidiLearn(channel, controller, value, 0);
         render(0.5);
     }
     std::vector<std::string> rows() {

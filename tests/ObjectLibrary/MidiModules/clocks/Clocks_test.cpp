@@ -1,4 +1,5 @@
 // The keyboard as a clock, the choice between clocks, and the phase that follows the song.
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "ObjectLibrary/MidiModules/clocks/HostSyncPhase.h"
 #include "ObjectLibrary/MidiModules/clocks/KeyboardToClock.h"
 #include "ObjectLibrary/MidiModules/clocks/SourceModuleSelector.h"
@@ -68,15 +69,15 @@ TEST(KeyboardToClock, risesWithEachKeyAndFallsWithTheLast) {
 TEST(SourceModuleSelector, tellsWhoseClockCounts) {
     Clocks clocks;
     AM_SourceModuleSelector& selector = *clocks.selector;
-    const AM_ParamIndex source = clocks.getParameterIndex("CLKSRC", "srcModl");
+    const AM_ParamIndex source = clocks.parameters().getParameterIndex("CLKSRC", "srcModl");
     EXPECT_EQ(selector.getSelectedSourceModuleId(), clocks.counter->getModuleID());
-    EXPECT_STREQ(clocks.getValueName(source), "Sample Counter");
+    EXPECT_STREQ(clocks.parameters().getValueName(source), "Sample Counter");
     selector.takeSourceChanged();
 
-    clocks.setParameterValue(source, 5.0f);
+    clocks.parameters().setParameterValue(source, 5.0f);
     clocks.send({});
     EXPECT_EQ(selector.getSelectedSourceModuleId(), clocks.keyboard->getModuleID());
-    EXPECT_STREQ(clocks.getValueName(source), "Keyboard");
+    EXPECT_STREQ(clocks.parameters().getValueName(source), "Keyboard");
     EXPECT_TRUE(selector.takeSourceChanged());
     EXPECT_FALSE(selector.takeSourceChanged());
 }

@@ -1,5 +1,6 @@
 // The clock that follows the host: its ticks in songs, loops and previews.
 #include "AudioModulesFrame/blocks/AM_Transport.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "ObjectLibrary/MidiModules/clocks/Vantor_HostClock.h"
 #include "support/TestInstance.h"
 
@@ -27,9 +28,10 @@ public:
         setHostName(name);
         engage();
         getGlobalData()->setSampleRate(sampleRate);
-        setParameterValue(getParameterIndex("HCLK", "SycMode"), 0.0f);
-        const AM_ParamIndex base = getParameterIndex("HCLK", "Base");
-        setParameterValue(base, static_cast<float>(getValueForValueString(base, rate)));
+        parameters().setParameterValue(parameters().getParameterIndex("HCLK", "SycMode"), 0.0f);
+        const AM_ParamIndex base = parameters().getParameterIndex("HCLK", "Base");
+        parameters().setParameterValue(
+            base, static_cast<float>(parameters().getValueForValueString(base, rate)));
     }
     void createModules() override {
         addModule(clock = new Vantor_HostClock(this));
@@ -181,7 +183,8 @@ TEST(HostClock, keepsTheGridWhenTempoOrRateChange) {
     host.tempo = 240.0;
     while (host.position < 4.749)
         host.render(240);
-    host.setParameterValue(host.getParameterIndex("HCLK", "Base"), 16.0f);  // "1/8"
+    host.parameters().setParameterValue(host.parameters().getParameterIndex("HCLK", "Base"),
+                                        16.0f);  // "1/8"
     while (host.position < 5.749)
         host.render(240);
     EXPECT_THAT(host.getIntervals(AMET_ClockRisingEdge),

@@ -1,5 +1,7 @@
 // Single notes shaped by their player: MPE controllers, note expressions of hosts, the wheels of
 // the screen.
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "ObjectLibrary/MidiModules/input/MIDI_Feedback.h"
 #include "ObjectLibrary/MidiModules/input/MIDI_Hold.h"
 #include "ObjectLibrary/MidiModules/input/MIDI_RPNs.h"
@@ -46,7 +48,7 @@ public:
         engine_.createMidiEvent(type, channel, static_cast<float>(field1), field2, 0);
     }
     void control(int channel, int controller, int value) {
-        engine_.handleMidiLearn(channel, controller, value, 0);
+        engine_.controllers().handleMidiLearn(channel, controller, value, 0);
     }
     void expression(AM_EventType type, int key, double value) {
         engine_.receiveMidiEvent({.type = type,
@@ -60,7 +62,7 @@ public:
     void reset() { engine_.afterPresetLoad(); }
 
     float getLane(uint32_t voice, const char* source) const {
-        return voices_->getVoiceGlobals(voice).lane(engine_.findModSource(source))[15];
+        return voices_->getVoiceGlobals(voice).lane(engine_.modules().findModSource(source))[15];
     }
     // In semitones.
     float getPitch(uint32_t voice) const { return 64.0f * (1.0f + getLane(voice, "KeyFollow")); }

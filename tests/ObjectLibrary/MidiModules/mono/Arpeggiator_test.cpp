@@ -1,5 +1,6 @@
 // The keys that the arpeggiator comes to, tick by tick.
 #include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "ObjectLibrary/MidiModules/keys/AM_Keyboard.h"
 #include "ObjectLibrary/MidiModules/mono/Vantor_Arpeggiator.h"
 #include "support/TestInstance.h"
@@ -24,7 +25,8 @@ public:
     void createModules() override { addModule(arpeggiator = new Vantor_Arpeggiator(this)); }
 
     void set(const char* parameter, int value) {
-        setParameterValue(getParameterIndex("Arp", parameter), static_cast<float>(value));
+        parameters().setParameterValue(parameters().getParameterIndex("Arp", parameter),
+                                       static_cast<float>(value));
         renderChunk();
     }
     void renderChunk() {

@@ -1,4 +1,5 @@
 // Patterns: playing, recording, and their buttons.
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "ObjectLibrary/MidiModules/mono/Vantor_Sequencer.h"
 #include "support/EditionInstance.h"
 
@@ -31,11 +32,13 @@ protected:
         render();
     }
     void set(const char* module, const char* parameter, int value) {
-        setParameterValue(getParameterIndex(module, parameter), static_cast<float>(value));
+        parameters().setParameterValue(parameters().getParameterIndex(module, parameter),
+                                       static_cast<float>(value));
         renderChunk();
     }
     int get(const char* module, const char* parameter) const {
-        return static_cast<int>(getParameterValue(getParameterIndex(module, parameter)));
+        return static_cast<int>(
+            parameters().getParameterValue(parameters().getParameterIndex(module, parameter)));
     }
     void press(const char* module, const char* button) {
         set(module, button, 1);
@@ -131,8 +134,8 @@ TEST_F(SequencerTest, buttonsChangeThePattern) {
     const auto paste = [&](const char* track, const std::string& value) {
         const std::string text =
             AM_InterComMessage::format(track, "STRING_FROM_CLIPBOARD_PASTED", value);
-        setParameterValueComplex(getParameterIndex("iCom", "iMSG"), text.c_str(),
-                                 static_cast<uint32_t>(text.size() + 1));
+        parameters().setParameterValueComplex(parameters().getParameterIndex("iCom", "iMSG"),
+                                              text.c_str(), static_cast<uint32_t>(text.size() + 1));
     };
     // The longest pattern fits into a message.
     for (int step = 0; step < maxSteps; ++step)

@@ -1,6 +1,8 @@
 // The monophonic keyboard with everything that plays it: pedal, clocks, arpeggiator and sequencer.
 #include "ObjectLibrary/MidiModules/mono/Vantor_MIDI.h"
 
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "ObjectLibrary/MidiModules/clocks/KeyboardToClock.h"
 #include "ObjectLibrary/MidiModules/clocks/SourceModuleSelector.h"
 #include "ObjectLibrary/MidiModules/clocks/Vantor_HostClock.h"
@@ -31,8 +33,8 @@ public:
 
     explicit Recorder(AM_AudioMan* owner) : AM_AudioObject(owner, "Rec: Recorder") {}
     void initialize() override {
-        firstLane_ = getOwner()->findModSource("Trigger");
-        modWheelLane_ = getOwner()->findModSource("ModWhl");
+        firstLane_ = getOwner()->modules().findModSource("Trigger");
+        modWheelLane_ = getOwner()->modules().findModSource("ModWhl");
     }
     void process(uint32_t first, uint32_t count, circuitModule&, globalData& globals) override {
         modWheel = globals.lane(modWheelLane_)[0];
@@ -98,8 +100,9 @@ public:
     float getLast(Recorder::Signal signal) const { return get(signal).back(); }
     float getPitch() const { return 64.0f * (getLast(Recorder::keyFollow) + 1.0f) - 12.0f; }
     std::span<const std::byte> readScreenKeys() const {
-        const AM_ParamIndex keys = engine_.getParameterIndex("MIDI", "KeyP");
-        return {static_cast<const std::byte*>(engine_.getParameterValueComplex(keys)), 16};
+        const AM_ParamIndex keys = engine_.parameters().getParameterIndex("MIDI", "KeyP");
+        return {static_cast<const std::byte*>(engine_.parameters().getParameterValueComplex(keys)),
+                16};
     }
     float getModWheel() const { return recorder_->modWheel; }
     bool isGateOpen() const { return getLast(Recorder::gate) > 0.0f; }

@@ -1,6 +1,8 @@
 // Pitches from the preset's table, and from a program that tunes the whole machine.
 #include "ObjectLibrary/MidiModules/signals/MicroTuning.h"
 
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "support/ModuleInstance.h"
 
@@ -21,8 +23,8 @@ TEST(MicroTuning, FollowsThePresetsTable) {
     table[60] = 60.5f;
     table[61] = std::numeric_limits<float>::quiet_NaN();
     table[62] = 1e30f;
-    const AM_ParamIndex tableIndex = engine.getParameterIndex("Tune", "MTunT");
-    engine.setParameterValueComplex(tableIndex, table, sizeof(table));
+    const AM_ParamIndex tableIndex = engine.parameters().getParameterIndex("Tune", "MTunT");
+    engine.parameters().setParameterValueComplex(tableIndex, table, sizeof(table));
     EXPECT_EQ(tuning->getTunedNote(60), 60.0f);  // switched off
     engine.set("Tune", "MTunS", 1);
     engine.playSilence(0.01);
@@ -30,15 +32,15 @@ TEST(MicroTuning, FollowsThePresetsTable) {
     EXPECT_EQ(tuning->getTunedNote(61), 61.0f);
     EXPECT_EQ(tuning->getTunedNote(62), 62.0f);
     EXPECT_EQ(tuning->getTunedNote(128), 128.0f);
-    const std::string state = engine.getStateInfo();
+    const std::string state = engine.states().getStateInfo();
 
     // A preset that doesn't know tunings has none.
     const std::string product = engine.getProcessDescription().subProductName;
-    engine.setStateInfo("#AM=" + product + "\n#cm=main\n", LoadMode::preset);
+    engine.states().setStateInfo("#AM=" + product + "\n#cm=main\n", LoadMode::preset);
     engine.set("Tune", "MTunS", 1);
     engine.playSilence(0.01);
     EXPECT_EQ(tuning->getTunedNote(60), 60.0f);
-    engine.setStateInfo(state, LoadMode::fullState);
+    engine.states().setStateInfo(state, LoadMode::fullState);
     EXPECT_EQ(tuning->getTunedNote(60), 60.5f);
 }
 

@@ -1,5 +1,8 @@
 // No instrument makes the audio thread wait, whatever is played and turned.
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
 #include "Projects/Vantor/editions/BuiltInPresets.h"
@@ -22,13 +25,13 @@ private:
 };
 
 void turnSomething(EditionPlayer& player, std::mt19937& random) {
-    const AM_ParamIndex index(random() % player.engine.getNumParameters());
-    const ParamInfo& info = *player.engine.getParamInfo(index);
+    const AM_ParamIndex index(random() % player.engine.parameters().getNumParameters());
+    const ParamInfo& info = *player.engine.parameters().getParamInfo(index);
     if (info.kind == ParamKind::complex || info.kind == ParamKind::meter ||
         info.hasFlag(ParamFlag::hidden | ParamFlag::readOnly))
         return;
     std::uniform_real_distribution<float> values(info.minValue, info.maxValue);
-    player.engine.setParameterValue(index, values(random));
+    player.engine.parameters().setParameterValue(index, values(random));
 }
 
 }  // namespace
@@ -48,8 +51,8 @@ TEST(EditionRealTime, NeitherAllocatesNorLocks) {
             for (int k = 0; k < 5; ++k)
                 turnSomething(player, random);
             if (i % 200 == 199 && edition == Edition::vantor5)
-                player.engine.setStateInfo(getBuiltInPreset(edition, i / 200 % 3),
-                                           LoadMode::preset);
+                player.engine.states().setStateInfo(getBuiltInPreset(edition, i / 200 % 3),
+                                                    LoadMode::preset);
             player.render(0.005, 64);
         }
     }
@@ -60,13 +63,13 @@ TEST(EditionRealTime, LeavesAChipThatAControllerChoosesToTheMainThread) {
     ASSERT_NE(player.get("FltrIC", "Chip"), 0.0f);
     MidiAssignMap& map = player.engine.getInstanceRecord()->preferences->getMidiAssignMap();
     map.addAssign({.controller = 74,
-                   .parameter = player.engine.getParameterIndex("FltrIC", "Chip"),
+                   .parameter = player.engine.parameters().getParameterIndex("FltrIC", "Chip"),
                    .mode = MidiAssignMode::normal,
                    .type = MidiAssignType::continuous7bit});
     player.engine.renderWatchdog();
     expectNoCalls([&] {
         const AM_STD::AudioThreadScope audioThread;
-        player.engine.handleMidiLearn(0, 74, 0, 0);
+        player.engine.controllers().handleMidiLearn(0, 74, 0, 0);
     });
     player.engine.renderWatchdog();
     EXPECT_EQ(player.get("FltrIC", "Chip"), 0.0f);

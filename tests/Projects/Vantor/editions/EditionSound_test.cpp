@@ -1,4 +1,8 @@
 // Whole instruments, played and heard.
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/formats/AM_TuningFile.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "Projects/Vantor/editions/BuiltInPresets.h"
@@ -33,7 +37,7 @@ double findPitch(std::span<const float> signal) {
 TEST(EditionSound, PlaysAPhrase) {
     for (const Edition edition : {Edition::vantor1, Edition::vantor5, Edition::vantor1M}) {
         EditionPlayer player(edition);
-        player.engine.setStateInfo(
+        player.engine.states().setStateInfo(
             "#cm=Env2\nAtk=30\nRel=30\n#cm=MIX\nOscB=0\n#cm=VCF\nCutoff=50\n", LoadMode::preset);
         player.play({{0.2, 0.8, 69}, {1.5, 0.8, 57}});
         player.render(4.0);
@@ -62,7 +66,7 @@ TEST(EditionSound, KeysThatGoUpTogetherAreNotHeardAgain) {
         for (const bool usesPedal : {false, true}) {
             SCOPED_TRACE(testing::Message() << settings << usesPedal);
             EditionPlayer player(edition);
-            player.engine.setStateInfo(
+            player.engine.states().setStateInfo(
                 std::string("#cm=Env2\nAtk=0\nDec=40\nSus=20\nRel=60\n#cm=MIX\nOscB=0\n") +
                     settings,
                 LoadMode::preset);
@@ -83,9 +87,10 @@ TEST(EditionSound, FollowsATuningFile) {
     const TuningTable table = parseTuningText("[Tuning]\nnote 69=6750\n");
     for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {
         EditionPlayer player(edition);
-        player.engine.setStateInfo("#cm=MIX\nOscB=0\n#cm=Tune\nMTunS=1\n", LoadMode::preset);
-        player.engine.setParameterValueComplex(player.engine.getParameterIndex("Tune", "MTunT"),
-                                               &table, sizeof(table));
+        player.engine.states().setStateInfo("#cm=MIX\nOscB=0\n#cm=Tune\nMTunS=1\n",
+                                            LoadMode::preset);
+        player.engine.parameters().setParameterValueComplex(
+            player.engine.parameters().getParameterIndex("Tune", "MTunT"), &table, sizeof(table));
         player.play({{0.1, 1.0, 69}});
         player.render(1.0);
         const double pitch = findPitch(cut(player.outputs[0], 0.3, 1.0));
@@ -109,7 +114,7 @@ TEST(EditionSound, OnlyTheTapeIsHeardInThePausesOfVantor5) {
 TEST(EditionSound, StartsASongWithoutAThump) {
     for (const Edition edition : {Edition::vantor1, Edition::vantor5, Edition::vantor1M}) {
         EditionPlayer player(edition);
-        player.engine.setStateInfo("#cm=MIX\nOscB=0\n", LoadMode::preset);
+        player.engine.states().setStateInfo("#cm=MIX\nOscB=0\n", LoadMode::preset);
         player.render(0.5);
         player.engine.afterPresetLoad();
         player.play({{0.001, 0.5, 69}});
@@ -149,8 +154,8 @@ TEST(EditionSound, GoesOnWhenTheSongStarts) {
 // In Vantor-5 it stands within the voices.
 TEST(EditionSound, NobodyHearsTheDistortionChangeItsType) {
     EditionPlayer player(Edition::vantor5);
-    player.engine.setStateInfo("#cm=MIX\nOscB=0\n#cm=OscA\nSawOn=0\nTriOn=1\n#cm=VCF\nCutoff=45\n",
-                               LoadMode::preset);
+    player.engine.states().setStateInfo(
+        "#cm=MIX\nOscB=0\n#cm=OscA\nSawOn=0\nTriOn=1\n#cm=VCF\nCutoff=45\n", LoadMode::preset);
     player.set("Voice", "#Dist", 1.0f);
     player.play({{0.0, 4.0, 45}});
     player.render(1.0);
@@ -186,7 +191,7 @@ TEST(EditionSound, StartsTheLFOWithTheSongInSilence) {
             player.render(pause);
             player.engine.startSong();
             player.render(0.1);
-            const int32_t lane = player.engine.findModSource("LFO");
+            const int32_t lane = player.engine.modules().findModSource("LFO");
             return player.engine.getGlobalData()->lane(lane)[0];
         };
         EXPECT_EQ(findLFO(12.0), findLFO(12.37));
@@ -283,7 +288,7 @@ TEST(EditionSound, ASecondInstancePlaysTheSameNotes) {
             follower.setInput(1, leader.outputs[3].back());
             follower.render(blockSize / rate, blockSize);
             if (i == 500)
-                follower.engine.setStateInfo(
+                follower.engine.states().setStateInfo(
                     "#cm=In\nGate=0\nPitch=1\n#cm=PitchAD\nScale=64\nOffset=20\n"
                     "#cm=MIX\nOscB=0\n#cm=Env2\nSus=60\n",
                     LoadMode::preset);
@@ -301,7 +306,7 @@ TEST(EditionSound, ASecondInstancePlaysTheSameNotes) {
 TEST(EditionSound, ANewSoundLeavesThePitchOutputAlone) {
     EditionPlayer player(Edition::vantor1M);
     const auto loadSound = [&] {
-        player.engine.setStateInfo("#cm=Out\nOut3=12\n", LoadMode::preset);
+        player.engine.states().setStateInfo("#cm=Out\nOut3=12\n", LoadMode::preset);
     };
     loadSound();
     player.play({{0.0, 0.2, 84}});
@@ -316,7 +321,7 @@ TEST(EditionSound, ANewSoundLeavesThePitchOutputAlone) {
 
 TEST(EditionSound, FurtherOutputsWaitForAPlug) {
     EditionPlayer player(Edition::vantor1M);
-    player.engine.setStateInfo(getBuiltInPreset(Edition::vantor1, 1), LoadMode::preset);
+    player.engine.states().setStateInfo(getBuiltInPreset(Edition::vantor1, 1), LoadMode::preset);
     player.set("main", "RnDm", 100.0f);
     player.set("main", "RnDmB", 1.0f);
     player.play({{0.1, 0.5, 60}});
@@ -339,7 +344,7 @@ TEST(EditionSound, TheOutputMeterIgnoresTheFurtherOutputs) {
 
 TEST(EditionSound, ArpeggiatorFollowsTheSong) {
     EditionPlayer player(Edition::vantor1);
-    player.engine.setStateInfo(
+    player.engine.states().setStateInfo(
         "#cm=CLKSRC\nsrcModl=0\n#cm=HCLK\nBase=13\n#cm=Arp\nStatus=0\n#cm=MIX\nOscB=0\n",
         LoadMode::preset);
     player.startSong(120.0);
@@ -360,9 +365,10 @@ TEST(EditionSound, IsTheSameOnAnyNumberOfThreads) {
     std::vector<std::vector<float>> expected;
     for (const char* threads : {"", "2", "4", "8"}) {
         const auto player = std::make_unique<EditionPlayer>(Edition::vantor5);
-        player->engine.setStateInfo(getBuiltInPreset(Edition::vantor5, 0), LoadMode::preset);
+        player->engine.states().setStateInfo(getBuiltInPreset(Edition::vantor5, 0),
+                                             LoadMode::preset);
         if (*threads != '\0') {
-            player->engine.setPreference("Number Of Threads", threads);
+            player->engine.preferences().setPreference("Number Of Threads", threads);
             player->set("Circuit", "MCAct", 1.0f);
         }
         for (int i = 0; i < 9; ++i)
@@ -382,7 +388,7 @@ TEST(EditionSound, EndsWithTheLastKey) {
         {"MPE", "Status"},    {"MIDI", "keyPrio"},    {"MIDI", "Trigger"},   {"MIDI", "Repeat"}};
     for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {
         EditionPlayer player(edition);
-        player.engine.setStateInfo("#cm=AEnv\nRel=5\n", LoadMode::preset);
+        player.engine.states().setStateInfo("#cm=AEnv\nRel=5\n", LoadMode::preset);
         std::mt19937 random(1);
         std::array<int, 12> presses{};
         const auto playKey = [&](size_t key, float velocity) {
@@ -395,8 +401,9 @@ TEST(EditionSound, EndsWithTheLastKey) {
             if (random() % 8 == 0)
                 player.addEvent(0.0, AMET_Sustain, 0.0f, static_cast<float>(random() % 2));
             const auto& [module, parameter] = switches[random() % std::size(switches)];
-            const int index = player.engine.getModuleIndex(module);
-            const ParamInfo* const info = player.engine.findParameter(index, parameter);
+            const int index = player.engine.modules().getModuleIndex(module);
+            const ParamInfo* const info =
+                player.engine.parameters().findParameter(index, parameter);
             if (info && random() % 8 == 0) {
                 const int numValues = static_cast<int>(info->maxValue - info->minValue) + 1;
                 player.set(module, parameter, info->minValue + random() % numValues);
@@ -423,7 +430,8 @@ TEST(EditionSound, TheFirstNoteAfterALoadSounds) {
         for (const bool isReactivated : {false, true}) {
             EditionPlayer player(edition);
             player.render(0.5);
-            player.engine.setStateInfo(player.engine.getStateInfo(), LoadMode::fullState);
+            player.engine.states().setStateInfo(player.engine.states().getStateInfo(),
+                                                LoadMode::fullState);
             if (isReactivated)
                 player.engine.resetForHost();
             player.play({{0.002, 0.2, 57}});
@@ -438,7 +446,7 @@ TEST(EditionSound, TheFirstNoteIsTheSameWhetherItsKnobsWereLoadedOrSet) {
     for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {
         const auto render = [edition](const char* sound, float cutoff) {
             EditionPlayer player(edition);
-            player.engine.setStateInfo(sound, LoadMode::preset);
+            player.engine.states().setStateInfo(sound, LoadMode::preset);
             player.engine.resetForHost();
             player.set("Filter", "Cutoff", cutoff);
             player.engine.resetForHost();
@@ -540,8 +548,8 @@ TEST(EditionSound, IsRestructuredWhilePlaying) {
         }
         player.render(0.1);
     });
-    const int targets[] = {player.engine.getParameterIndex("Filter", "Cutoff"),
-                           player.engine.getParameterIndex("LFO", "Freq")};
+    const int targets[] = {player.engine.parameters().getParameterIndex("Filter", "Cutoff"),
+                           player.engine.parameters().getParameterIndex("LFO", "Freq")};
     std::mt19937 random(1);
     for (int i = 0; i < 60; ++i) {
         player.set("Circuit", "Logic", static_cast<float>(random() % 2));
@@ -550,20 +558,21 @@ TEST(EditionSound, IsRestructuredWhilePlaying) {
         player.set("Globals", "Quality", static_cast<float>(random() % 2));
         player.set("FltrIC", "Chip", static_cast<float>(random() % 4));
         player.set("MM1", "Dest1", static_cast<float>(targets[random() % 2]));
-        player.engine.setPreference("Number Of Threads", random() % 2 ? "2" : "8");
+        player.engine.preferences().setPreference("Number Of Threads", random() % 2 ? "2" : "8");
         if (i % 20 == 0)
-            player.engine.setStateInfo(getBuiltInPreset(Edition::vantor5, 1), LoadMode::preset);
+            player.engine.states().setStateInfo(getBuiltInPreset(Edition::vantor5, 1),
+                                                LoadMode::preset);
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
     stops = true;
     audio.join();
-    player.engine.setStateInfo(getBuiltInPreset(Edition::vantor5, 1), LoadMode::preset);
+    player.engine.states().setStateInfo(getBuiltInPreset(Edition::vantor5, 1), LoadMode::preset);
     player.render(0.2);
     player.play({{0.0, 0.5, 57}});
     player.render(0.5);
     EXPECT_GT(Measure::rms(std::span(player.outputs[0]).last(4800)), 0.005);
 
-    player.engine.setStateInfo("#cm=AEnv\nRel=5\n", LoadMode::preset);
+    player.engine.states().setStateInfo("#cm=AEnv\nRel=5\n", LoadMode::preset);
     player.render(1.0);
     EXPECT_LT(Measure::peak(std::span(player.outputs[0]).last(4800)), 1e-4);
 }

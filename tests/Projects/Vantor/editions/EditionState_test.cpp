@@ -1,4 +1,5 @@
 // What a musician has set survives in every edition.
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/formats/AM_StateCodec.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "support/EditionPlayer.h"
@@ -30,11 +31,11 @@ TEST(EditionState, EverythingRandomSurvives) {
         saved.engage();
         for (uint32_t seed = 0; seed < 5; ++seed) {
             randomize(saved, seed);
-            const std::string text = saved.getStateInfo();
+            const std::string text = saved.states().getStateInfo();
             Vantor1_AudioMan loaded(static_cast<uint32_t>(edition));
             loaded.engage();
-            loaded.setStateInfo(text, LoadMode::fullState);
-            ASSERT_EQ(loaded.getStateInfo(), text);
+            loaded.states().setStateInfo(text, LoadMode::fullState);
+            ASSERT_EQ(loaded.states().getStateInfo(), text);
         }
     }
 }
@@ -55,7 +56,7 @@ TEST(EditionState, SurvivesForgedPresets) {
         playNote();
         const float level = playNote();
         EXPECT_GT(level, 0.01f);
-        const std::string sound = player.engine.getStateInfo();
+        const std::string sound = player.engine.states().getStateInfo();
         const size_t end = sound.find(mark);
         const std::vector<std::byte> records = *decodeBinaryChunk(sound.substr(end), 1 << 20);
         for (int round = 0; round < 50; ++round) {
@@ -74,11 +75,12 @@ TEST(EditionState, SurvivesForgedPresets) {
                     forged[place] = std::byte(random() % 3 == 0 ? 0xFF : random());
             }
             text += std::string(mark) + std::to_string(forged.size()) + "\n";
-            player.engine.setStateInfo(text + encodeBinaryChunk(forged), LoadMode::fullState);
+            player.engine.states().setStateInfo(text + encodeBinaryChunk(forged),
+                                                LoadMode::fullState);
             playNote();
         }
         // Nothing of it stays in the modules.
-        player.engine.setStateInfo(sound, LoadMode::fullState);
+        player.engine.states().setStateInfo(sound, LoadMode::fullState);
         playNote();
         EXPECT_GT(playNote(), level * 0.3f);
     }
@@ -89,7 +91,7 @@ TEST(EditionState, LoadsWhileNotesPlay) {
     for (const Edition edition : {Edition::vantor1, Edition::vantor5, Edition::vantor1M}) {
         EditionPlayer player(edition);
         player.render(0.1);
-        const std::string sound = player.engine.getStateInfo();
+        const std::string sound = player.engine.states().getStateInfo();
         std::atomic<int> numBlocks{0};
         std::atomic<bool> stops{false};
         std::thread audio([&] {
@@ -102,13 +104,13 @@ TEST(EditionState, LoadsWhileNotesPlay) {
             const int before = numBlocks;
             while (numBlocks < before + 5)
                 std::this_thread::yield();
-            player.engine.setStateInfo(sound, LoadMode::preset);
-            player.engine.getStateInfo();
+            player.engine.states().setStateInfo(sound, LoadMode::preset);
+            player.engine.states().getStateInfo();
             player.engine.renderWatchdog();
         }
         stops = true;
         audio.join();
-        EXPECT_EQ(player.engine.getStateInfo(), sound);
+        EXPECT_EQ(player.engine.states().getStateInfo(), sound);
     }
 }
 

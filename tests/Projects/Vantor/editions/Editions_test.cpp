@@ -1,6 +1,9 @@
 // Each edition is what its hosts, its menus and its presets take it for.
 #include "AudioModulesFrame/description/AM_ControllerPages.h"
 #include "AudioModulesFrame/description/AM_MenuRegistry.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
 #include "AudioModulesFrame/modules/AM_ParaMod.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
@@ -44,8 +47,8 @@ std::vector<std::string> listParameters(const std::string& preset) {
 void expectAllKnown(const EditionPlayer& player, const std::string& preset) {
     for (const std::string& name : listParameters(preset)) {
         const size_t colon = name.find(':');
-        EXPECT_NE(player.engine.findParameter(name.substr(0, colon).c_str(),
-                                              name.substr(colon + 1).c_str()),
+        EXPECT_NE(player.engine.parameters().findParameter(name.substr(0, colon).c_str(),
+                                                           name.substr(colon + 1).c_str()),
                   nullptr)
             << name;
     }
@@ -53,7 +56,7 @@ void expectAllKnown(const EditionPlayer& player, const std::string& preset) {
 
 std::vector<std::string> listEffects(EditionPlayer& player) {
     std::vector<std::string> running;
-    const auto& grid = dynamic_cast<AM_GridCircuit&>(*player.engine.findModule("FXGrid"));
+    const auto& grid = dynamic_cast<AM_GridCircuit&>(*player.engine.modules().findModule("FXGrid"));
     for (const auto& row : grid.getStructure().cells) {
         if (row[0].has(AM_Grid_Active))
             running.emplace_back(row[0].getName());
@@ -77,7 +80,7 @@ TEST(Editions, DescribeThemselves) {
 
     Vantor1_AudioMan unknown(pluginCode("none"));
     unknown.engage();
-    EXPECT_EQ(unknown.getNumModules(), 3);  // those of every engine
+    EXPECT_EQ(unknown.modules().getNumModules(), 3);  // those of every engine
 }
 
 TEST(Editions, SetUpOnlyWhatTheyHave) {
@@ -138,17 +141,17 @@ TEST(Editions, SourcesHaveTheirMenuNumbers) {
             offered.insert(item.value);
             for (const auto& [text, source] : sourcesOfItems) {
                 if (item.name == text) {
-                    EXPECT_EQ(player.engine.findModSource(source), item.value)
+                    EXPECT_EQ(player.engine.modules().findModSource(source), item.value)
                         << name << ": " << source << " has moved";
                 }
             }
         }
         const char* const aftertouch = edition == Edition::vantor5 ? "Pressure" : "Aftertouch";
-        EXPECT_EQ(player.engine.findModSource(aftertouch),
+        EXPECT_EQ(player.engine.modules().findModSource(aftertouch),
                   AM_MenuRegistry::findItem(*menu, "Aftertouch")->value);
         const size_t numHidden = edition == Edition::vantor5 ? 1 : 0;  // "Host Sync Phase"
         EXPECT_EQ(offered.size() - 1 + numHidden,
-                  static_cast<size_t>(player.engine.getNumModSources()))
+                  static_cast<size_t>(player.engine.modules().getNumModSources()))
             << name << ": a source has no line in ProductRecords.cpp";
     }
 }
@@ -157,8 +160,8 @@ TEST(Editions, OfferTheirClocks) {
     const auto listClocks = [](Edition edition) {
         const EditionPlayer player(edition);
         std::vector<std::string> names;
-        for (const ValueName& name :
-             player.engine.getValueNames(player.engine.getParameterIndex("CLKSRC", "srcModl")))
+        for (const ValueName& name : player.engine.parameters().getValueNames(
+                 player.engine.parameters().getParameterIndex("CLKSRC", "srcModl")))
             names.emplace_back(name.text);
         return names;
     };
@@ -197,13 +200,13 @@ TEST(Editions, StartWithTheirSounds) {
 
     EditionPlayer mono(Edition::vantor1);
     EXPECT_EQ(mono.get("AEnv", "Atk"), 10.0f);
-    EXPECT_EQ(mono.get("MM1", "Source"), mono.engine.findModSource("Velocity"));
+    EXPECT_EQ(mono.get("MM1", "Source"), mono.engine.modules().findModSource("Velocity"));
     EXPECT_THAT(listEffects(mono), ElementsAre("ZazoRar"));
 
     EditionPlayer poly(Edition::vantor5);
     EXPECT_EQ(poly.get("OscA", "Oct"), 3.0f);
-    EXPECT_EQ(poly.get("MM2", "Source"), poly.engine.findModSource("Pressure"));
-    EXPECT_EQ(poly.get("MM2", "Dest1"), poly.engine.getParameterIndex("LFO", "Freq"));
+    EXPECT_EQ(poly.get("MM2", "Source"), poly.engine.modules().findModSource("Pressure"));
+    EXPECT_EQ(poly.get("MM2", "Dest1"), poly.engine.parameters().getParameterIndex("LFO", "Freq"));
     EXPECT_EQ(poly.get("Circuit", "#Dist"), 0.0f);
     EXPECT_THAT(listEffects(poly), ElementsAre("Zavuve", "Vadazod", "VorA", "Devava", "ZazoRar"));
 }
@@ -212,8 +215,8 @@ TEST(Editions, StartWithTheirSounds) {
 TEST(Editions, KnowOlderNames) {
     for (const Edition edition : allEditions) {
         EditionPlayer player(edition);
-        player.engine.setStateInfo("#cm=Env1\nDec=12\n#cm=VCOB\nFine=3\n#cm=VCF\nCutoff=40\n",
-                                   LoadMode::preset);
+        player.engine.states().setStateInfo(
+            "#cm=Env1\nDec=12\n#cm=VCOB\nFine=3\n#cm=VCF\nCutoff=40\n", LoadMode::preset);
         EXPECT_EQ(player.get("Env1", "Dec"), 12.0f);
         EXPECT_EQ(player.get("VCOB", "Fine"), 3.0f);
         EXPECT_EQ(player.get("VCF", "Cutoff"), 40.0f);
@@ -243,7 +246,7 @@ TEST(Editions, ShowPagesOfKnobs) {
     }
 
     mono.set("MIX", "NoiFB", 1.0f);
-    mono.set("MM1", "Dest1", mono.engine.getParameterIndex("Filter", "Cutoff"));
+    mono.set("MM1", "Dest1", mono.engine.parameters().getParameterIndex("Filter", "Cutoff"));
     const auto getLabel = [&](size_t page, size_t section, size_t slot) {
         return getPages(mono)[page].getSections()[section].parameters[slot].label;
     };

@@ -1,4 +1,7 @@
 // What hosts can automate in each edition.
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/hosts/HostParameters.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "Projects/Vantor/editions/PublicParameters.h"
@@ -46,18 +49,18 @@ std::string listPublished(const AM_AudioMan& engine) {
     std::string list;
     int lastModule = -1;
     std::string previous;
-    for (int i = 0; i < engine.getNumPublishedParameters(); ++i) {
-        const ParamInfo& info = *engine.getParamInfo(AM_HostIndex(i));
+    for (int i = 0; i < engine.parameters().getNumPublishedParameters(); ++i) {
+        const ParamInfo& info = *engine.parameters().getParamInfo(AM_HostIndex(i));
         const int module = static_cast<int>(info.moduleID);
         if (std::exchange(lastModule, module) != module) {
-            const std::string name = engine.getModuleName(module);
+            const std::string name = engine.modules().getModuleName(module);
             list += "\n" + std::to_string(i) + " " + name.substr(0, name.find(':')) + ":";
         }
         if (!continues(previous, info.shortName))
             list.append(" ").append(info.shortName).append(spellRange(info));
         previous = info.shortName;
     }
-    return list + "\n" + std::to_string(engine.getNumPublishedParameters()) + "\n";
+    return list + "\n" + std::to_string(engine.parameters().getNumPublishedParameters()) + "\n";
 }
 std::string listPublished(Edition edition) {
     return listPublished(EditionPlayer(edition).engine);
@@ -178,12 +181,13 @@ TEST(PublishedParameters, HaveALineEach) {
         for (std::string line; std::getline(lines, line); ++number) {
             const size_t module = line.find(':') + 1;
             const size_t parameter = line.find(':', module) + 1;
-            const ParamInfo* const info = player.engine.findParameter(
+            const ParamInfo* const info = player.engine.parameters().findParameter(
                 line.substr(module, parameter - module - 1).c_str(),
                 line.substr(parameter, line.find('"') - parameter).c_str());
             EXPECT_TRUE(info && info->publishedIndex.number() == number) << line;
         }
-        EXPECT_EQ(number, player.engine.getNumPublishedParameters()) << "lines, parameters";
+        EXPECT_EQ(number, player.engine.parameters().getNumPublishedParameters())
+            << "lines, parameters";
     }
 }
 
@@ -196,10 +200,10 @@ TEST(PublishedParameters, HaveNoNamesForWhatNoEditionHas) {
             const std::string place = line.substr(0, line.find('"'));
             const size_t colon = place.find(':');
             const std::string module = place.substr(0, colon);
-            const bool isFound =
-                colon == place.npos
-                    ? player.engine.getModuleIndex(module.c_str()) >= 0
-                    : player.engine.findParameter(module.c_str(), &place[colon + 1]) != nullptr;
+            const bool isFound = colon == place.npos
+                                     ? player.engine.modules().getModuleIndex(module.c_str()) >= 0
+                                     : player.engine.parameters().findParameter(
+                                           module.c_str(), &place[colon + 1]) != nullptr;
             (isFound ? useful : idle).insert(place);
         }
     }
@@ -214,9 +218,9 @@ TEST(PublishedParameters, HaveNamesOfTheirOwn) {
         HostParameters parameters(player.engine);
         parameters.readPreferences();
         std::set<std::string> names;
-        for (int i = 0; i < player.engine.getNumPublishedParameters(); ++i) {
+        for (int i = 0; i < player.engine.parameters().getNumPublishedParameters(); ++i) {
             const std::string name =
-                parameters.getName(*player.engine.getParamInfo(AM_HostIndex(i)));
+                parameters.getName(*player.engine.parameters().getParamInfo(AM_HostIndex(i)));
             EXPECT_TRUE(names.insert(name).second) << name;
             EXPECT_LE(name.size(), 23u) << name;
         }
@@ -230,7 +234,7 @@ TEST(PublishedParameters, ScriptsFindThemByTheNamesThatModulesDeclare) {
         const EditionPlayer player(edition);
         const AM_ParaMan& parameters = *player.engine.getParaMan();
         for (const ParamInfo& info : parameters.getTable()) {
-            AM_AudioObject& module = *player.engine.getModuleByIndex(info.moduleID);
+            AM_AudioObject& module = *player.engine.modules().getModuleByIndex(info.moduleID);
             std::string name = module.getParameterInfo(info.moduleParamIndex)->longName;
             EXPECT_EQ(parameters.findParameterByLongName(info.moduleID, name), info.ParamID)
                 << module.getName() << ": " << name;
@@ -238,8 +242,8 @@ TEST(PublishedParameters, ScriptsFindThemByTheNamesThatModulesDeclare) {
     }
     EditionPlayer player(Edition::vantor1);
     player.set("OscA", "RectOn", 0);
-    player.engine.setStateInfo("#AM=Vantor-1\n<?Oscillator_A.PulseWidth = 30;?>\n",
-                               LoadMode::preset);
+    player.engine.states().setStateInfo("#AM=Vantor-1\n<?Oscillator_A.PulseWidth = 30;?>\n",
+                                        LoadMode::preset);
     EXPECT_EQ(player.get("OscA", "PWidth"), 30);
     EXPECT_EQ(player.get("OscA", "RectOn"), 0) << "people call it \"Pulse\"";
 }
@@ -268,17 +272,19 @@ TEST(PublishedParameters, PeopleReadTheirOwnWords) {
         const EditionPlayer player(edition);
         HostParameters parameters(player.engine);
         parameters.readPreferences();
-        const ParamInfo& info = *player.engine.findParameter(module, parameter);
+        const ParamInfo& info = *player.engine.parameters().findParameter(module, parameter);
         EXPECT_EQ(parameters.getName(info), name);
         if (!valueName.empty()) {
             EXPECT_EQ(parameters.getValueText(info, value, 0).value, valueName) << name;
-            EXPECT_EQ(player.engine.parseValueText(info.ParamID, valueName, false), value) << name;
+            EXPECT_EQ(player.engine.parameters().parseValueText(info.ParamID, valueName, false),
+                      value)
+                << name;
         }
     }
     // A host may have kept the text that an earlier version has shown.
     const EditionPlayer player(Edition::vantor1);
-    const AM_ParamIndex centred = player.engine.getParameterIndex("LFO", "NoDC");
-    EXPECT_EQ(player.engine.parseValueText(centred, "No DC", false), 1.0f);
+    const AM_ParamIndex centred = player.engine.parameters().getParameterIndex("LFO", "NoDC");
+    EXPECT_EQ(player.engine.parameters().parseValueText(centred, "No DC", false), 1.0f);
 }
 
 // A user's copy of the list may be missing, cut short or full of rubbish.
@@ -306,11 +312,11 @@ TEST(PublishedParameters, KeepTheirNumbersWhateverBecomesOfTheFile) {
 TEST(PublishedParameters, SwitchesHaveNamedValues) {
     for (const Edition edition : allEditions) {
         const EditionPlayer player(edition);
-        for (int i = 0; i < player.engine.getNumPublishedParameters(); ++i) {
-            const ParamInfo& info = *player.engine.getParamInfo(AM_HostIndex(i));
+        for (int i = 0; i < player.engine.parameters().getNumPublishedParameters(); ++i) {
+            const ParamInfo& info = *player.engine.parameters().getParamInfo(AM_HostIndex(i));
             if (info.kind == ParamKind::integer && info.maxValue - info.minValue == 1) {
-                EXPECT_EQ(player.engine.getValueNames(info.ParamID).size(), 2)
-                    << player.engine.getModuleName(static_cast<int>(info.moduleID)) << " "
+                EXPECT_EQ(player.engine.parameters().getValueNames(info.ParamID).size(), 2)
+                    << player.engine.modules().getModuleName(static_cast<int>(info.moduleID)) << " "
                     << info.shortName;
             }
         }

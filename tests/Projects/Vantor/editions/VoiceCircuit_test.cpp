@@ -1,5 +1,8 @@
 // Chords through the whole engine: voices on one thread or several, and what hosts hear of them.
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_MainThread.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "ObjectLibrary/MidiModules/voices/HxVoiceLogic.h"
 #include "ObjectLibrary/MidiModules/voices/SimpleBufferedVoiceCircuit.h"
 #include "Platform/AM_Platform.h"
@@ -31,7 +34,7 @@ public:
         addTypeFlags(AM_TYPE_AudioMixer);
         setNumSources(1);
     }
-    void initialize() override { gate_ = getOwner()->findModSource("Gate"); }
+    void initialize() override { gate_ = getOwner()->modules().findModSource("Gate"); }
     uint32_t getStateMemorySize() const override { return sizeof(float); }
     void process(uint32_t first, uint32_t count, circuitModule& record,
                  globalData& globals) override {
@@ -63,9 +66,9 @@ public:
         return true;
     }
     void initialize() override {
-        key_ = getOwner()->findModSource("KeyFollow");
-        envelope_ = getOwner()->findModSource("Test Envelope");
-        bend_ = getOwner()->findModSource("PitchW");
+        key_ = getOwner()->modules().findModSource("KeyFollow");
+        envelope_ = getOwner()->modules().findModSource("Test Envelope");
+        bend_ = getOwner()->modules().findModSource("PitchW");
     }
     uint32_t getStateMemorySize() const override { return sizeof(State); }
     GroupProcessFunction getGroupProcessFunction(globalData&) override { return renderGroup; }
@@ -112,7 +115,7 @@ private:
 class PolyphonicEngine : public AM_AudioMan {
 public:
     PolyphonicEngine() : AM_AudioMan(nullptr, 4) {
-        setHostCallback([this](AM_HostNotification code, int32_t value) {
+        mainThread().setHostCallback([this](AM_HostNotification code, int32_t value) {
             if (code == AM_HostNotification::noteEnded)
                 endedNotes.push_back(value);
         });
@@ -144,8 +147,10 @@ public:
         addModule(mixer);
     }
     void onModulesReady() override {
-        mixer->mergeSource(findModSource("Gate"), AM_DefaultBufferedVoiceMixer::Merge::max);
-        mixer->mergeSource(findModSource("KeyFollow"), AM_DefaultBufferedVoiceMixer::Merge::last);
+        mixer->mergeSource(modules().findModSource("Gate"),
+                           AM_DefaultBufferedVoiceMixer::Merge::max);
+        mixer->mergeSource(modules().findModSource("KeyFollow"),
+                           AM_DefaultBufferedVoiceMixer::Merge::last);
     }
 
     void note(int key, int velocity, int channel = 0) {
@@ -153,7 +158,7 @@ public:
                         0);
     }
     void set(const char* parameter, float value) {
-        setParameterValue(getParameterIndex("Voice", parameter), value);
+        parameters().setParameterValue(parameters().getParameterIndex("Voice", parameter), value);
     }
     // Appends to the recording.
     void renderBlocks(int count) {
@@ -263,7 +268,8 @@ TEST(VoiceCircuit, VoicesFollowTheControllersOfTheirChannel) {
     engine.createMidiEvent(AMET_Pressure, 0, -1.0f, 0.25f, 0);
     engine.renderBlocks(100);
     const auto laneOf = [&](uint32_t voice, const char* source) {
-        return engine.circuit->getVoiceGlobals(voice).laneValue(engine.findModSource(source));
+        return engine.circuit->getVoiceGlobals(voice).laneValue(
+            engine.modules().findModSource(source));
     };
     EXPECT_EQ(laneOf(0, "PitchW"), 0.0f);
     EXPECT_EQ(laneOf(1, "PitchW"), 0.5f);
@@ -288,7 +294,9 @@ TEST(VoiceCircuit, AResetEndsTheNotesButLeavesTheWheels) {
     engine.afterPresetLoad();
     engine.note(62, 100, 2);
     engine.renderBlocks(2);
-    EXPECT_EQ(engine.circuit->getVoiceGlobals(0).laneValue(engine.findModSource("PitchW")), 0.5f);
+    EXPECT_EQ(
+        engine.circuit->getVoiceGlobals(0).laneValue(engine.modules().findModSource("PitchW")),
+        0.5f);
     engine.renderBlocks(100);
     EXPECT_THAT(engine.endedNotes, ElementsAre(2 << 16 | 60));
 }
@@ -331,7 +339,7 @@ TEST(VoiceCircuit, SilentVoicesStandStillUntilSomethingHappens) {
         EXPECT_EQ(countCalls(20), 0u) << &event - events;
     }
     const auto& globals = engine.circuit->getVoiceGlobals(0);
-    EXPECT_EQ(globals.lane(engine.findModSource("PitchW"))[0], 0.5f);
+    EXPECT_EQ(globals.lane(engine.modules().findModSource("PitchW"))[0], 0.5f);
 
     // And nobody can tell afterwards.
     PolyphonicEngine rested, busy;

@@ -2,6 +2,8 @@
 #include "Projects/Vantor/routing/Vantor_InOut.h"
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_ParameterSetup.h"
 #include "Projects/Vantor/routing/Vantor_ExternalInputs.h"
 #include "support/RenderHarness.h"
 
@@ -144,10 +146,10 @@ public:
             {"InCCV", 5},  {"InModD", 6},   {"InModW", 7},   {"InLFO", 9},  {"OutEnv", 8},
             {"OutMW", 10}, {"OutGate", 11}, {"OutTrig", 12}, {"OutCV", 13}, {"Bypass", 14}};
         for (const auto& [name, channel] : channels)
-            setParameterDefault("Out", name, static_cast<float>(channel));
+            setup().setParameterDefault("Out", name, static_cast<float>(channel));
         auto source = static_cast<float>(signals->getFirstSource());
         for (const char* name : {"InEnv", "InMW", "InGate", "InTrig", "InCV"})
-            setParameterDefault("Out", name, source++);
+            setup().setParameterDefault("Out", name, source++);
     }
     // One host block; the last sample of each output, or a whole one.
     std::vector<std::vector<float>> play(int32_t numSamples) {
@@ -166,13 +168,15 @@ public:
 TEST(Output, EachHostOutputCarriesWhatItsParameterNames) {
     const float expected[15] = {0, 0.5f, 1, 1.5f, 2, 0.25f, 9, 5, 6, 7, 1, 0.0f, 0.5f, 0.5f, 0};
     MultiOutput engine;
-    engine.setParameterValue(engine.getParameterIndex("main", "CcOp"), 50);
+    engine.parameters().setParameterValue(engine.parameters().getParameterIndex("main", "CcOp"),
+                                          50);
     engine.play(48000);  // the level glides
     for (int signal = 0; signal < 15; ++signal) {
         for (int output = 0; output < 8; ++output) {
             const std::string name = "Out" + std::to_string(output + 1);
-            engine.setParameterValue(engine.getParameterIndex("Out", name.c_str()),
-                                     static_cast<float>((signal + output) % 15));
+            engine.parameters().setParameterValue(
+                engine.parameters().getParameterIndex("Out", name.c_str()),
+                static_cast<float>((signal + output) % 15));
         }
         engine.play(512);
         const auto outputs = engine.play(512);
@@ -184,7 +188,7 @@ TEST(Output, EachHostOutputCarriesWhatItsParameterNames) {
 
 TEST(Output, ATriggerMakesOnePulseOfTheTimeThatIsSet) {
     MultiOutput engine;
-    engine.setParameterValue(engine.getParameterIndex("Out", "Out1"), 11);
+    engine.parameters().setParameterValue(engine.parameters().getParameterIndex("Out", "Out1"), 11);
     engine.play(512);
     engine.signals->values[3] = 1.0f;
     const std::vector<float> output = engine.play(48000)[0];

@@ -1,4 +1,8 @@
 // States on their way in and out of an instance that plays.
+#include "AudioModulesFrame/engine/AM_EngineStates.h"
+
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "support/EditionInstance.h"
 #include "support/PresetInstance.h"
 
@@ -8,7 +12,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-namespace AM_AudioMan_State_test {
+namespace AM_EngineStates_test {
 
 TEST(State, APresetChangesTheSoundWithoutAClick) {
     PresetInstance instance;
@@ -29,17 +33,17 @@ TEST(State, APresetChangesTheSoundWithoutAClick) {
 
 TEST(State, IsHandedOverInTwoSteps) {
     PresetInstance instance;
-    EXPECT_EQ(instance.fetchStateInfo(), "");
-    instance.prepareStateInfo();
+    EXPECT_EQ(instance.states().fetchStateInfo(), "");
+    instance.states().prepareStateInfo();
     instance.set("VCF", "Gain", 1.0f);
-    const std::string state = instance.getStateInfo("#pgm=x");
-    EXPECT_EQ(instance.prepareStateInfo("#pgm=x"), static_cast<int32_t>(state.size()));
-    EXPECT_EQ(instance.fetchStateInfo(), state);
+    const std::string state = instance.states().getStateInfo("#pgm=x");
+    EXPECT_EQ(instance.states().prepareStateInfo("#pgm=x"), static_cast<int32_t>(state.size()));
+    EXPECT_EQ(instance.states().fetchStateInfo(), state);
 
     instance.setInitialState();
-    EXPECT_EQ(instance.getStateInfo("#pgm=x"), state);
-    instance.setParameterInterface(nullptr);
-    EXPECT_THROW(instance.getStateInfo(), std::runtime_error);
+    EXPECT_EQ(instance.states().getStateInfo("#pgm=x"), state);
+    instance.parameters().setParameterInterface(nullptr);
+    EXPECT_THROW(instance.states().getStateInfo(), std::runtime_error);
 }
 
 // Though the text rounds it, the pitch isn't touched.
@@ -47,14 +51,14 @@ TEST(State, AnUndoneEditSetsOnlyWhatDiffers) {
     const TestEdition edition("UndoneEdit");
     EditionInstance instance(edition);
     instance.set("Pitch", 33.333f);
-    const std::string before = instance.getStateInfo();
+    const std::string before = instance.states().getStateInfo();
     instance.set("Steps", 3.0f);
     AM_ParaMan& parameters = *instance.getParaMan();
     parameters.setCoreText(CoreParameter::presetFile, "Saved.qpf");
     parameters.setCoreText(CoreParameter::description, "since");
     parameters.setCoreText(CoreParameter::ownFile, "its file");
     instance.notifications.clear();
-    EXPECT_TRUE(instance.setStateInfo(before, LoadMode::undoneEdit));
+    EXPECT_TRUE(instance.states().setStateInfo(before, LoadMode::undoneEdit));
     EXPECT_EQ(instance.get("Steps"), 0.0f);
     EXPECT_EQ(instance.get("Pitch"), 33.333f);
     EXPECT_EQ(instance.countNotifications(AM_HostNotification::parameterChanged), 1);
@@ -62,10 +66,10 @@ TEST(State, AnUndoneEditSetsOnlyWhatDiffers) {
     EXPECT_STREQ(parameters.getCoreText(CoreParameter::description), "since");
 
     // Any whole sound says whether it has a file of its own.
-    const std::string project = instance.getStateInfo();
+    const std::string project = instance.states().getStateInfo();
     for (const auto& [state, file] : {std::pair(before, ""), std::pair(project, "its file")})
         for (const LoadMode mode : {LoadMode::preset, LoadMode::fullState}) {
-            EXPECT_TRUE(instance.setStateInfo(state, mode));
+            EXPECT_TRUE(instance.states().setStateInfo(state, mode));
             EXPECT_STREQ(parameters.getCoreText(CoreParameter::ownFile), file);
         }
 }
@@ -75,7 +79,7 @@ TEST(State, HasANameForItsPreset) {
     const auto nameOf = [&](const char* file, size_t size = 64) {
         char name[64] = "";
         instance.getParaMan()->setCoreText(CoreParameter::presetFile, file);
-        instance.getPresetName(name, size);
+        instance.states().getPresetName(name, size);
         return std::string(name);
     };
     EXPECT_EQ(nameOf("Bass.qpf"), "Bass");
@@ -83,20 +87,20 @@ TEST(State, HasANameForItsPreset) {
     EXPECT_EQ(nameOf(".x.y"), ".x.y");
     for (const char* file : {"", ".x", "..hidden", "initialize.qpf"})
         EXPECT_EQ(nameOf(file), "initialize");
-    instance.setPresetName("Lead.fxp");
+    instance.states().setPresetName("Lead.fxp");
     EXPECT_STREQ(instance.getParaMan()->getCoreText(CoreParameter::presetFile), "Lead");
 
     char folder[6];
     instance.getParaMan()->setCoreText(CoreParameter::presetFolder, "Local/Leads");
-    instance.getPresetFolder(folder, sizeof(folder));
+    instance.states().getPresetFolder(folder, sizeof(folder));
     EXPECT_STREQ(folder, "Local");
 }
 
 TEST(State, IsWrittenAsASourceForDevelopers) {
     const TestEdition edition("PrintedState");
     EditionInstance instance(edition);
-    instance.setOverride(AM_Override_PrintBinaryState, 1);
-    const size_t size = instance.getStateInfo().size() + 1;
+    instance.preferences().setOverride(AM_Override_PrintBinaryState, 1);
+    const size_t size = instance.states().getStateInfo().size() + 1;
     EXPECT_THAT(readText(edition.folder / "Support/PrintedState.0.state.h"),
                 testing::StartsWith("int initStateSize = " + std::to_string(size) +
                                     ";\n\nchar init_state[] = {\n\n35,65,77,61,80,114,"));
@@ -107,7 +111,7 @@ TEST(State, LoadsWhileTheInstancePlays) {
     std::mt19937 random(1);
     PresetInstance source;
     source.randomize(random);
-    const std::string text = source.getStateInfo();
+    const std::string text = source.states().getStateInfo();
 
     PresetInstance instance;
     std::atomic<int> numBlocks{0};
@@ -128,7 +132,7 @@ TEST(State, LoadsWhileTheInstancePlays) {
     for (int i = 0; i < 60; ++i) {
         constexpr LoadMode modes[] = {LoadMode::preset, LoadMode::fullState, LoadMode::undoneEdit};
         instance.load(text, modes[i % 3]);
-        instance.getStateInfo();
+        instance.states().getStateInfo();
         const int before = numBlocks;
         while (numBlocks < before + 6)
             std::this_thread::yield();
@@ -137,7 +141,7 @@ TEST(State, LoadsWhileTheInstancePlays) {
     audio.join();
     automation.join();
     instance.load(text, LoadMode::fullState);
-    EXPECT_EQ(instance.getStateInfo(), text);
+    EXPECT_EQ(instance.states().getStateInfo(), text);
 }
 
-}  // namespace AM_AudioMan_State_test
+}  // namespace AM_EngineStates_test

@@ -1,7 +1,9 @@
 // The one block of memory that an instance renders in.
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
 
+#include <algorithm>
 #include <new>
 
 namespace {
@@ -66,14 +68,16 @@ Blocks layOut(BlockLayout& layout, const Sizes& sizes, globalData& globals) {
 
 }  // namespace
 
-void AM_AudioMan::allocateSharedMemory() {
+void AM_ModuleTable::allocateSharedMemory(globalData*& globals, size_t numChannels,
+                                          uint32_t numMatrixSlots) {
+    AM_MainLoopCircuit& root = *manager_.getRootCircuit();
     const Sizes sizes{
         .numLanes = numSources_,
-        .numChannels = description_.channelsPerBus + engineChannels_,
-        .numMatrixSlots = numMatrixSlots_,
+        .numChannels = numChannels,
+        .numMatrixSlots = numMatrixSlots,
         .numCircuits = numCircuits_,
-        .parameterBytes = root_->computeParameterMemorySize(),
-        .stateBytes = root_->computeStateMemorySize(),
+        .parameterBytes = root.computeParameterMemorySize(),
+        .stateBytes = root.computeStateMemorySize(),
     };
     BlockLayout measured;
     globalData unused;
@@ -85,13 +89,13 @@ void AM_AudioMan::allocateSharedMemory() {
     sharedMemory_.reset(block);
     std::fill_n(block, measured.getSize(), std::byte{0});
     BlockLayout layout(block);
-    globals_ = layout.take<globalData>(1);
-    Blocks blocks = layOut(layout, sizes, *globals_);
+    globals = layout.take<globalData>(1);
+    Blocks blocks = layOut(layout, sizes, *globals);
 
-    globals_->numLanes = numSources_;
-    globals_->numChannels = static_cast<uint32_t>(sizes.numChannels);
-    globals_->numMatrixSlots = numMatrixSlots_;
-    globals_->numCircuits = numCircuits_;
-    globals_->presetVersion = description_.presetVersion;
-    root_->assignBuffers(blocks.states, blocks.parameters, *globals_);
+    globals->numLanes = numSources_;
+    globals->numChannels = static_cast<uint32_t>(numChannels);
+    globals->numMatrixSlots = numMatrixSlots;
+    globals->numCircuits = numCircuits_;
+    globals->presetVersion = manager_.getProcessDescription().presetVersion;
+    root.assignBuffers(blocks.states, blocks.parameters, *globals);
 }

@@ -1,6 +1,7 @@
 // What a module tree is checked for after engage. Nothing here changes anything.
 #include "AM_STD/AM_Trace.h"
-#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
+#include "AudioModulesFrame/modules/AM_AudioObject.h"
 
 #include <string_view>
 
@@ -74,7 +75,7 @@ void checkModule(AM_AudioObject& module) {
 
 }  // namespace
 
-void AM_AudioMan::checkModuleTree() const {
-    for (AM_AudioObject* module : moduleTable_)
+void AM_ModuleTable::checkModuleTree() const {
+    for (AM_AudioObject* module : modules_)
         checkModule(*module);
 }

@@ -2,6 +2,9 @@
 #include "AM_STD/AM_Characters.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineParameters.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
+#include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
 #include "AudioModulesFrame/values/AM_ValueFromText.h"
@@ -24,7 +27,7 @@ ValueString toValueString(std::span<const std::byte> text) {
 
 // The unit that the user wants to read instead of the parameter's own; -1 for none.
 int findDisplayUnit(const AM_AudioMan& manager, const ParamInfo& info) {
-    const AudioPrefEnum* choice = manager.getPreference("Convert Units");
+    const AudioPrefEnum* choice = manager.preferences().getPreference("Convert Units");
     const bool converts = choice && choice->getIndex() != 0 && info.alternativeUnits != 0;
     return converts ? std::countr_zero(info.alternativeUnits) : -1;
 }
@@ -43,10 +46,10 @@ std::optional<double> parseWholeNumber(const AM_AudioMan& manager, const ParamIn
                                        std::string_view text) {
     const AM_ParamIndex index = info.ParamID;
     if (text == "+" || text == "-")
-        return manager.getParameterValue(index) + (text == "+" ? 1.0 : -1.0);
+        return manager.parameters().getParameterValue(index) + (text == "+" ? 1.0 : -1.0);
     // Hosts may have kept a text from the time when they were shown a value's own name.
-    for (const ValueNames names :
-         {manager.getValueNames(index), manager.getParaMan()->getTableValueNames(index)}) {
+    for (const ValueNames names : {manager.parameters().getValueNames(index),
+                                   manager.getParaMan()->getTableValueNames(index)}) {
         if (const std::optional<double> value = findNamedValue(names, info, text))
             return value;
     }
@@ -57,13 +60,13 @@ std::optional<double> parseWholeNumber(const AM_AudioMan& manager, const ParamIn
 
 }  // namespace
 
-ValueNames AM_AudioMan::getValueNames(AM_ParamIndex index) const {
-    const ParamInfo* info = parameterManager_ ? getParamInfo(index) : nullptr;
-    return info ? parameterManager_->getDisplayValueNames(info->ParamID) : ValueNames();
+ValueNames AM_EngineParameters::getValueNames(AM_ParamIndex index) const {
+    const ParamInfo* info = manager_.getParaMan() ? getParamInfo(index) : nullptr;
+    return info ? manager_.getParaMan()->getDisplayValueNames(info->ParamID) : ValueNames();
 }
 
-const char* AM_AudioMan::getValueName(AM_ParamIndex index) const {
-    const ParamInfo* info = parameterManager_ ? getParamInfo(index) : nullptr;
+const char* AM_EngineParameters::getValueName(AM_ParamIndex index) const {
+    const ParamInfo* info = manager_.getParaMan() ? getParamInfo(index) : nullptr;
     if (!info)
         return "n/a";
     const ValueNames names = getValueNames(index);
@@ -73,11 +76,11 @@ const char* AM_AudioMan::getValueName(AM_ParamIndex index) const {
                : "n/a";
 }
 
-int AM_AudioMan::getValueForValueString(AM_ParamIndex index, const char* text) const {
-    const ParamInfo* info = parameterManager_ ? getParamInfo(index) : nullptr;
+int AM_EngineParameters::getValueForValueString(AM_ParamIndex index, const char* text) const {
+    const ParamInfo* info = manager_.getParaMan() ? getParamInfo(index) : nullptr;
     if (!info)
         return 0;
-    const ValueNames names = parameterManager_->getTableValueNames(info->ParamID);
+    const ValueNames names = manager_.getParaMan()->getTableValueNames(info->ParamID);
     if (names.empty()) {
         AM_STD::trace("ALERT: AM_AudioMan::getValueForValueString Param %d has no value strings",
                       int{index});
@@ -94,19 +97,19 @@ int AM_AudioMan::getValueForValueString(AM_ParamIndex index, const char* text) c
     return static_cast<int>(info->minValue) + static_cast<int>(found - names.begin());
 }
 
-ValueString AM_AudioMan::getValueString(AM_ParamIndex index, AM_ParamValue value,
-                                        Flags flags) const {
+ValueString AM_EngineParameters::getValueString(AM_ParamIndex index, AM_ParamValue value,
+                                                Flags flags) const {
     const ParamInfo* info = getParamInfo(index);
     if (!info)
         return {};
     if (info->unitType == UnitType::custom) {
         const ValueNames names = (flags & AM_ValueToString::OwnNames) != 0
-                                     ? parameterManager_->getTableValueNames(index)
+                                     ? manager_.getParaMan()->getTableValueNames(index)
                                      : getValueNames(index);
         const float place = AM_ValueToString::valueAsFloat(value) - info->minValue;
         if (place >= 0.0f && place < static_cast<float>(names.size()))
             return ValueString(names[static_cast<size_t>(place)].text);
-        if (AM_AudioObject* module = getModuleByIndex(info->moduleID)) {
+        if (AM_AudioObject* module = manager_.modules().getModuleByIndex(info->moduleID)) {
             const ValueString text =
                 module->getParameterValueString(info->moduleParamIndex, value, flags);
             if (text.value[0] != '\0')
@@ -116,17 +119,18 @@ ValueString AM_AudioMan::getValueString(AM_ParamIndex index, AM_ParamValue value
     return AM_ValueToString::valueToString(*this, info, value, flags);
 }
 
-ValueString AM_AudioMan::getValueStringWithUnit(AM_ParamIndex index, Flags flags) const {
+ValueString AM_EngineParameters::getValueStringWithUnit(AM_ParamIndex index, Flags flags) const {
     const ParamInfo* info = getParamInfo(index);
     if (!info || info->kind == ParamKind::complex)
         return {};
     return getValueString(index, AM_ParamValue::of(*info, getParameterValue(index)), flags);
 }
 
-ValueString AM_AudioMan::getValueStringShortForValue(AM_ParamIndex index, AM_ParamValue value,
-                                                     int conversion, Flags flags) const {
+ValueString AM_EngineParameters::getValueStringShortForValue(AM_ParamIndex index,
+                                                             AM_ParamValue value, int conversion,
+                                                             Flags flags) const {
     const ParamInfo* info = getParamInfo(index);
-    AM_AudioObject* module = info ? getModuleByIndex(info->moduleID) : nullptr;
+    AM_AudioObject* module = info ? manager_.modules().getModuleByIndex(info->moduleID) : nullptr;
     const bool isOffered = module && conversion >= 0 && conversion < 32 &&
                            (info->alternativeUnits >> conversion & 1) != 0;
     if (!isOffered)
@@ -135,41 +139,42 @@ ValueString AM_AudioMan::getValueStringShortForValue(AM_ParamIndex index, AM_Par
                                            static_cast<UnitType>(conversion), flags);
 }
 
-ValueString AM_AudioMan::getValueStringShort(AM_ParamIndex index, int conversion,
-                                             Flags flags) const {
+ValueString AM_EngineParameters::getValueStringShort(AM_ParamIndex index, int conversion,
+                                                     Flags flags) const {
     const ParamInfo* info = getParamInfo(index);
     if (!info)
         return {};
     if (info->kind == ParamKind::complex)
-        return toValueString(parameterManager_->getParameterValueComplex(index));
+        return toValueString(manager_.getParaMan()->getParameterValueComplex(index));
     return getValueStringShortForValue(index, AM_ParamValue::of(*info, getParameterValue(index)),
                                        conversion, flags);
 }
 
-ValueString AM_AudioMan::getDisplayValueString(AM_ParamIndex index, Flags flags) const {
+ValueString AM_EngineParameters::getDisplayValueString(AM_ParamIndex index, Flags flags) const {
     const ParamInfo* info = getParamInfo(index);
-    const int unit = info ? findDisplayUnit(*this, *info) : -1;
+    const int unit = info ? findDisplayUnit(manager_, *info) : -1;
     return unit >= 0 ? getValueStringShort(index, unit, flags)
                      : getValueStringWithUnit(index, flags);
 }
 
-ValueString AM_AudioMan::getDisplayValueStringForValue(AM_ParamIndex index, AM_ParamValue value,
-                                                       Flags flags) const {
+ValueString AM_EngineParameters::getDisplayValueStringForValue(AM_ParamIndex index,
+                                                               AM_ParamValue value,
+                                                               Flags flags) const {
     const ParamInfo* info = getParamInfo(index);
-    const int unit = info ? findDisplayUnit(*this, *info) : -1;
+    const int unit = info ? findDisplayUnit(manager_, *info) : -1;
     return unit >= 0 ? getValueStringShortForValue(index, value, unit, flags)
                      : getValueString(index, value, flags);
 }
 
-std::optional<float> AM_AudioMan::parseValueText(AM_ParamIndex index, std::string_view text,
-                                                 bool normalized) const {
+std::optional<float> AM_EngineParameters::parseValueText(AM_ParamIndex index, std::string_view text,
+                                                         bool normalized) const {
     const ParamInfo* info = getParamInfo(index);
     if (!info)
         return {};
     std::optional<double> value;
     switch (info->kind) {
         case ParamKind::integer:
-            value = parseWholeNumber(*this, *info, text);
+            value = parseWholeNumber(manager_, *info, text);
             break;
         case ParamKind::continuous:
         case ParamKind::meta:

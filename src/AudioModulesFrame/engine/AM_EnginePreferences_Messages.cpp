@@ -1,34 +1,23 @@
 // Text messages between the engine and its editor.
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
-#include "AudioModulesFrame/blocks/AM_Transport.h"
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "AudioModulesFrame/engine/AM_InterCom.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
 
-void AM_AudioMan::messageToInterCom(std::string_view addressees, std::string_view command,
-                                    std::string_view value) {
-    if (interCom_)
-        interCom_->queueMessage(addressees, command, value);
+void AM_EnginePreferences::messageToInterCom(std::string_view addressees, std::string_view command,
+                                             std::string_view value) {
+    if (manager_.getInterCom())
+        manager_.getInterCom()->queueMessage(addressees, command, value);
     else
         AM_STD::trace("AM_AudioMan::messageToInterCom can't send InterCom is NULL");
 }
 
-void AM_AudioMan::receiveMessage(AM_Object* sender, AM_Message message) {
-    if (const auto* text = message.as<AM_Message_InterComCommand>())
-        receiveCom(text->command, text->value);
-    else if (message.is<AM_Message_RestartSwing>())
-        restartSwing(*globals_);
-    else if (message.is<AM_Message_MidiAssignChanged>())
-        sendHostNotification(AM_HostNotification::midiAssignmentsChanged, 0);
-    else
-        AM_Object::receiveMessage(sender, message);
-}
-
-void AM_AudioMan::receiveCom(std::string_view command, const char* value) {
+void AM_EnginePreferences::receiveCom(std::string_view command, const char* value) {
     const auto announceState = [this] {
-        sendMessage(AM_TYPE_AudioObject, AM_Message_PluginInitState{});
+        manager_.sendMessage(AM_TYPE_AudioObject, AM_Message_PluginInitState{});
     };
     if (command == "COM_SET_AUDIO_PREF") {
         const std::string_view text = value;
@@ -44,14 +33,14 @@ void AM_AudioMan::receiveCom(std::string_view command, const char* value) {
     } else if (command == "PRESET_CHANGED_VIA_GUI") {
         announceState();
     } else if (command == "SET_PLUGIN_INIT_STATE") {
-        applyPluginInitState(value);
+        manager_.applyPluginInitState(value);
         announceState();
     } else if (command == "COM_VIEW_INITIALIZED") {
         askForMissingFolders();
     }
 }
 
-void AM_AudioMan::reportPreference(const char* key) {
+void AM_EnginePreferences::reportPreference(const char* key) {
     followPreferences();  // the editor keeps the answer
     if (const AudioPrefEnum* const value = getPreference(key))
         messageToInterCom("ViewMan", "COM_AUDIO_PREF_STATE_REPORT",
@@ -64,11 +53,11 @@ void AM_AudioMan::reportPreference(const char* key) {
             key);
 }
 
-void AM_AudioMan::askForMissingFolders() {
+void AM_EnginePreferences::askForMissingFolders() {
     for (const FolderKind kind : {FolderKind::data, FolderKind::support}) {
-        if (getDataFolderPath(kind, FolderDomain::user, &description_))
+        if (getDataFolderPath(kind, FolderDomain::user, &manager_.getProcessDescription()))
             continue;
-        askForDataFolder(description_);
+        askForDataFolder(manager_.getProcessDescription());
         return;
     }
 }
