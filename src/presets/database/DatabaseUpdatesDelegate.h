@@ -2,6 +2,7 @@
 #pragma once
 
 #include "presets/basics/BrowserVocabulary.h"
+#include "presets/basics/DbPath.h"
 
 #include <cstdint>
 
@@ -27,6 +28,7 @@ public:
     virtual void onDatabaseStateChanged(Database*, DatabaseState, bool flag) {}
     virtual void onPresetsChanged(Database*) {}
     virtual void onPresetMoved(Database*, std::filesystem::path from, std::filesystem::path to) {}
+    virtual void onFolderMoved(Database*, DbPath from, DbPath to) {}
     // What folders hold has changed.
     virtual void onFoldersChanged(Database*) {}
     // Which folders there are has changed.

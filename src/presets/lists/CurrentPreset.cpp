@@ -347,10 +347,11 @@ void CurrentPreset::followMovedPreset(const Path& from, const Path& to) {
 }
 
 void CurrentPreset::findAgain() {
-    const std::optional<Path> file = getCurrentFile();
-    const bool isListed =
-        file && AM_Presets::presetFileKind(*file) != AM_Presets::PresetFileKind::none;
-    if (!isListed || PresetFiles::isPresent(*file))
+    const std::optional<Path> file = getCurrentFile();  // none if its folder has gone, too
+    const bool isListed = AM_Presets::presetFileKind(current_.name + current_.extension) !=
+                          AM_Presets::PresetFileKind::none;
+    if (!current_.isKnown || current_.folder.empty() || !isListed ||
+        (file && PresetFiles::isPresent(*file)))
         return;  // NKS presets lie outside of the tree
     list_.shown().awaitRows();
     locateCurrentPreset();

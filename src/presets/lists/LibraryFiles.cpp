@@ -133,7 +133,7 @@ bool LibraryFiles::renameFolder(const PresetFileFolder& folder, std::string_view
         prompts_.tellFileError(title, error);
         return false;
     }
-    list_.tree().followMovedFolder(folder.getDBPath(), newPath);
+    list_.notices().notifyFolderMoved(folder.getDBPath(), newPath);
     list_.notices().notifyDirectoriesChanged();
     return true;
 }

@@ -29,6 +29,10 @@ void PresetNotices::onPresetMoved(Database*, Path from, Path to) {
     notices_.moves.emplace_back(std::move(from), std::move(to));
 }
 
+void PresetNotices::onFolderMoved(Database*, DbPath from, DbPath to) {
+    notices_.folderMoves.emplace_back(std::move(from), std::move(to));
+}
+
 void PresetNotices::onFolderTreeChanged(Database*, bool rebuildTree) {
     (rebuildTree ? notices_.tree : notices_.values) = true;
 }
@@ -75,6 +79,12 @@ void PresetNotices::notifyPresetMoved(const Path& from, const Path& to) {
         database()->notify(&DatabaseUpdatesDelegate::onPresetMoved, from, to);
 }
 
+void PresetNotices::notifyFolderMoved(const DbPath& from, const DbPath& to) {
+    list_.tree().followMovedFolder(from, to);
+    if (database())
+        database()->notify(&DatabaseUpdatesDelegate::onFolderMoved, from, to);
+}
+
 void PresetNotices::notifyTagInspectorToggled() {
     post(AM_Message_TagInspectorToggled{list_.getModuleName()});
 }
@@ -94,6 +104,8 @@ void PresetNotices::applyNotices(const Notices& notices) {
         ++revision_;
     if (notices.look)
         list_.tree().forgetTreeViews();
+    for (const auto& [from, to] : notices.folderMoves)
+        list_.tree().followMovedFolder(from, to);
     if (notices.tree)
         list_.tree().rebuildFolderTree();
     for (const auto& [from, to] : notices.moves)

@@ -23,6 +23,7 @@ public:
     void notifyDirectoriesChanged();
     // Whoever plays the preset follows it.
     void notifyPresetMoved(const Path& from, const Path& to);
+    void notifyFolderMoved(const DbPath& from, const DbPath& to);
     void notifyTagInspectorToggled();
     // Rises with every change that may alter a count.
     std::uint64_t getRevision() const { return revision_; }
@@ -31,6 +32,7 @@ public:
     void onDatabaseStateChanged(Database*, AM_Presets::DatabaseState state, bool flag) override;
     void onPresetsChanged(Database*) override { notices_.presets = true; }
     void onPresetMoved(Database*, Path from, Path to) override;
+    void onFolderMoved(Database*, DbPath from, DbPath to) override;
     void onFoldersChanged(Database*) override { notices_.folders = true; }
     void onFolderTreeChanged(Database*, bool rebuildTree) override;
     void onTagsChanged(Database*) override { notices_.tags = true; }
@@ -55,6 +57,7 @@ private:
         bool searches = false, searchItem = false, content = false;
         bool look = false;  // one of the browser's switches
         std::vector<std::pair<Path, Path>> moves;
+        std::vector<std::pair<DbPath, DbPath>> folderMoves;
 
         bool operator==(const Notices&) const = default;
     };

@@ -328,8 +328,7 @@ bool PresetSaving::writeWithTexts(const SoundToSave& sound, const Path& file, co
         }
     };
     exchangeTexts();
-    const NotedKnobs knobs(viewInterface(), sound.sound.state);
-    const bool isWritten = writePatch(file, folder, keepsBackup);
+    const bool isWritten = writePatch(file, folder, keepsBackup, &sound);
     if (!isWritten)
         exchangeTexts();
     return isWritten;
@@ -378,7 +377,8 @@ void PresetSaving::enterIntoLibrary(const WrittenFiles& files) {
 }
 
 // The file holds its own name and folder, so they are set first, and taken back after a failure.
-bool PresetSaving::writePatch(const Path& file, const DbPath& folder, bool keepsBackup) {
+bool PresetSaving::writePatch(const Path& file, const DbPath& folder, bool keepsBackup,
+                              const SoundToSave* noted) {
     CurrentPreset& current = list_.current();
     const CurrentPreset::Identity before = current.getCurrentPreset();
     const std::string fileBefore = getCoreText("PFile"), folderBefore = getCoreText("PFold");
@@ -392,10 +392,14 @@ bool PresetSaving::writePatch(const Path& file, const DbPath& folder, bool keeps
         if (leavesOutInstance)
             viewInterface().view_setParameter(leavesOutInstance->ParamID, value);
     };
+    std::optional<NotedKnobs> knobs;  // they are heard, so not while the disk works
+    if (noted)
+        knobs.emplace(viewInterface(), noted->sound.state);
     setLeavesOutInstance(1.0f);
     const std::string bytes =
         withoutCoreTexts({"POwn"}, [&] { return makePatchBytes(file.stem()); });
     setLeavesOutInstance(0.0f);
+    knobs.reset();
 
     if (!writePresetFile(file, bytes, keepsBackup)) {
         current.setCurrentPreset(before);

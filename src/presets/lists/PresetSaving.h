@@ -68,7 +68,8 @@ private:
     void showSavedPreset(const DbPath& place);
     bool writeWithTexts(const SoundToSave& sound, const Path& file, const DbPath& folder,
                         bool keepsBackup);
-    bool writePatch(const Path& file, const DbPath& folder, bool keepsBackup);
+    bool writePatch(const Path& file, const DbPath& folder, bool keepsBackup,
+                    const SoundToSave* noted = nullptr);
     std::string makePatchBytes(const std::string& name);
     std::string withoutCoreTexts(std::initializer_list<std::string_view> parameters,
                                  const std::function<std::string()>& make);

@@ -277,5 +277,5 @@ void PresetTransferPlan::followMove(const Entry& entry) {
     if (entry.kind == Entry::Kind::file)
         list_.notices().notifyPresetMoved(entry.source, entry.target);
     else if (const std::optional<TreeMove> move = findTreeMove(entry))
-        list_.tree().followMovedFolder(move->from, move->to);
+        list_.notices().notifyFolderMoved(move->from, move->to);
 }

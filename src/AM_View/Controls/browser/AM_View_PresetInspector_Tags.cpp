@@ -94,10 +94,11 @@ void AM_View_PresetInspector::addTagItems(AM_Menu::Menu& menu, const AM_Tags::Ta
     }
 }
 
-// The list writes the file's header and the sound's parameters.
+// The list writes the file's header and the sound's parameters. A MIDI program may have come while
+// the menu was open.
 void AM_View_PresetInspector::setTag(TagID tag, bool isSet) {
     ModulePresetList& list = *getList();
-    const auto preset = list.current().getCurrentID();
+    const auto preset = canEditCurrentPreset(list) ? list.current().getCurrentID() : std::nullopt;
     AM_Presets::Database* database = list.library().getDatabase(LibraryDatabase::Access::write);
     if (!preset || !database)
         return;
