@@ -3,6 +3,7 @@
 
 #include "AM_AAX/AM_AAX_Render.h"
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_MainThread.h"
 
 #include <cmath>
@@ -11,9 +12,9 @@
 namespace {
 
 AM_AudioMan& engageForAax(AM_AudioMan& engine) {
-    engine.setPluginApi("AAX");
+    engine.host().setPluginApi("AAX");
     engine.engage();
-    engine.setHostName("Pro Tools");
+    engine.host().setHostName("Pro Tools");
     engine.createSampleDelays();
     return engine;
 }
@@ -77,7 +78,7 @@ AAX_Result AM_AAX_Parameters::NotificationReceived(AAX_CTypeID type, const void*
                   char(type >> 16), char(type >> 8), char(type), size);
     const auto setRenderMode = [this](AM_RenderMode mode) {
         return serve([mode](Instance& instance) {
-            instance.engine.setRenderMode(mode);
+            instance.engine.host().setRenderMode(mode);
             return AAX_SUCCESS;
         });
     };
@@ -155,7 +156,7 @@ void AM_AAX_Parameters::handleNotification(AM_HostNotification code, int32_t val
 void AM_AAX_Parameters::reportLatency() const {
     const ProcessDescription& description = instance_->engine.getProcessDescription();
     AM_STD::trace("%s AAX telling %s about %d samples latency", description.productName,
-                  instance_->engine.getHostName(), description.latency);
+                  instance_->engine.host().getHostName(), description.latency);
     instance_->controller.SetSignalLatency(static_cast<int32_t>(description.latency));
 }
 

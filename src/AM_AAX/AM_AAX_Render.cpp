@@ -3,6 +3,7 @@
 #include "AudioModulesFrame/basics/HostGuard.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/hosts/HostTransport.h"
 
 #include <algorithm>
@@ -109,7 +110,7 @@ void renderOrBypass(AM_AudioMan& engine, bool isBypassed) {
     engine.render();
     if (isBypassed)
         engine.bypassThroughSampleDelays();
-    engine.markProcessingStarted();
+    engine.host().markProcessingStarted();
 }
 
 void renderInstance(AAX_Context context, int numChannels) {

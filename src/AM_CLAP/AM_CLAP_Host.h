@@ -10,8 +10,6 @@
 
 class AM_CLAP_Host {
 public:
-    static constexpr std::string_view qtractor = "qtractorClapPlugin";  // by its name for itself
-
     explicit AM_CLAP_Host(const Clap::Host& host) : host_(host) {}
 
     // Once, on the main thread: hosts answer from the plug-in's `init` on. One that leaves out some

@@ -2,6 +2,7 @@
 
 #include "AM_CLAP/AM_CLAP_Host.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_EngineParameters.h"
 
 namespace {
@@ -36,8 +37,7 @@ bool AM_CLAP_ParameterChanges::isWaiting() const {
 void AM_CLAP_ParameterChanges::prepare() {
     for (AM_ChangeMap* map : {&byEngine_, &byUser_, &held_, &touched_, &told_})
         *map = AM_ChangeMap(static_cast<size_t>(engine_.parameters().getNumPublishedParameters()));
-    // Of what lies between a gesture's begin and end, Qtractor records the last value alone.
-    sendsGestures_ = engine_.getHostName() != AM_CLAP_Host::qtractor;
+    sendsGestures_ = !engine_.host().traits().misreadsClapGestures;
 }
 
 bool AM_CLAP_ParameterChanges::isPublished(AM_HostIndex index) const {

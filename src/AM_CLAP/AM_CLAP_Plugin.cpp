@@ -2,6 +2,7 @@
 #include "AM_CLAP/AM_CLAP_Plugin.h"
 
 #include "AM_STD/AM_TraceFormat.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/engine/AM_MainThread.h"
@@ -70,8 +71,8 @@ AM_CLAP_Plugin::~AM_CLAP_Plugin() {
 void AM_CLAP_Plugin::introduceHost() {
     const auto wrapper = std::ranges::find(wrappers, host_.getName(), &WrapperName::host);
     const bool isWrapped = wrapper != std::end(wrappers);
-    engine_.setPluginApi(isWrapped ? wrapper->api : "CLAP");
-    engine_.setHostName(host_.getName());
+    engine_.host().setPluginApi(isWrapped ? wrapper->api : "CLAP");
+    engine_.host().setHostName(host_.getName());
     if (isWrapped)
         AM_STD::traceFormat("Wrapper Version: {}", host_.getVersion());
 }
@@ -87,7 +88,7 @@ bool AM_CLAP_Plugin::init() {
     const std::string_view name = engine_.getParaMan()->getCoreText(CoreParameter::presetFile);
     if (name == "default.qpf" || name == "...")
         engine_.states().setPresetName("initialize");
-    engine_.setRenderMode(AM_RenderMode::realTime);
+    engine_.host().setRenderMode(AM_RenderMode::realTime);
     engine_.mainThread().setHostCallback(
         [this](AM_HostNotification code, int32_t value) { receive(code, value); });
     engine_.mainThread().setTimerCallback([this] { tick(); });
@@ -140,7 +141,7 @@ int32_t AM_CLAP_Plugin::process(const Clap::Process* block) {
         engine_.setExternalEventQueue(&events_);
         engine_.render();
         engine_.setExternalEventQueue(nullptr);
-        engine_.markProcessingStarted();
+        engine_.host().markProcessingStarted();
     }
     events_.finish();
 
@@ -184,8 +185,7 @@ void AM_CLAP_Plugin::receive(AM_HostNotification code, int32_t value) {
             numVoices_ = value & 0x7F;
             break;
         case AM_HostNotification::valuesChanged:
-            // Qtractor has the values of a state that it loads, and takes this for an edit.
-            if (!isLoadingState_ || host_.getName() != AM_CLAP_Host::qtractor)
+            if (!isLoadingState_ || !engine_.host().traits().mistakesClapRescans)
                 askHost(rescanValues);
             break;
         case AM_HostNotification::textsChanged:

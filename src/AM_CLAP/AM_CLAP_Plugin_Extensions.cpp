@@ -2,6 +2,7 @@
 #include "AM_CLAP/AM_CLAP_Plugin.h"
 #include "AM_CLAP/AM_CLAP_State.h"
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/hosts/HostState.h"
 
@@ -130,8 +131,8 @@ bool AM_CLAP_Plugin::loadPreset(uint32_t locationKind, const char* location, con
 bool AM_CLAP_Plugin::setRenderMode(int32_t mode) {
     if (mode != Clap::RenderRealtime && mode != Clap::RenderOffline)
         return false;
-    engine_.setRenderMode(mode == Clap::RenderOffline ? AM_RenderMode::offline
-                                                      : AM_RenderMode::realTime);
+    engine_.host().setRenderMode(mode == Clap::RenderOffline ? AM_RenderMode::offline
+                                                             : AM_RenderMode::realTime);
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "AM_VST/AM_VST_Edit.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "Projects/Vantor/editions/PublicParameters.h"
@@ -59,11 +60,10 @@ void AM_VST_Edit::handleNotification(AM_HostNotification code, int32_t value) {
     }
 }
 
-// Qtractor offers to save a project only once a parameter has been reported, with whatever value.
-// Its "Undo" then brings the former sound's value back into the new one.
+// The host's "Undo" then brings the former sound's value back into the new one.
 void AM_VST_Edit::updateHostDisplay(bool isOwnChange) {
     view_.report(Vst2::UpdateDisplay);
-    if (!isOwnChange || !isQtractor())
+    if (!isOwnChange || !engine_.host().traits().needsVst2Edit)
         return;
     const auto [module, parameter] = getQuietParameter(engine_.getEdition());
     if (const ParamInfo* info = engine_.parameters().findParameter(module, parameter)) {

@@ -1,6 +1,7 @@
 #include "AM_VST/AM_VST_View_Interface.h"
 
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/hosts/HostParameters.h"
 
@@ -135,12 +136,10 @@ void AM_VST_View_Interface::sendWaitingReports() {
     }
 }
 
-// Ardour 7 crashes when it records automation on a thread that has no tempo map, as its editors'
-// thread hasn't; asking for the time gives it one. The audio thread reads the same record, so
-// everything is asked for.
+// The audio thread reads the same record, so everything is asked for.
 void AM_VST_View_Interface::prepareHostThread() {
     constexpr intptr_t everyField = 0xFF00;
-    if (std::string_view(getAudioMan()->getHostName()).starts_with("Ardour"))
+    if (getAudioMan()->host().traits().needsVst2TimeCall)
         callHost_(Vst2::GetTime, 0, everyField, nullptr, 0.0f);
 }
 

@@ -2,6 +2,7 @@
 
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/HostGuard.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "Platform/AM_Platform.h"
@@ -24,7 +25,7 @@ AM_VST_base::AM_VST_base(Vst2::HostCallback host, Edition edition)
       engine_(static_cast<uint32_t>(edition)),
       creationTime_(AM_Platform::nowNanoseconds()) {
     askHost();
-    engine_.setPluginApi("VST2");
+    engine_.host().setPluginApi("VST2");
     engine_.engage();
     parameters_.readPreferences();
     describe();
@@ -84,27 +85,25 @@ void AM_VST_base::runTeller() {
 
 void AM_VST_base::askHost() {
     followProcessLevel();
-    if (engine_.getRenderMode() == AM_RenderMode::unknown)
+    if (engine_.host().getRenderMode() == AM_RenderMode::unknown)
         AM_STD::trace("AM_VST_base getCurrentProcessLevel() < 1");
     // The standard promises 64 characters; some hosts write more.
     std::array<char, 256> name{};
     if (callHost(Vst2::GetHostProduct, 0, 0, name.data()) != 0 && name.front() != '\0') {
         name.back() = '\0';
-        engine_.setHostName(name.data());
+        engine_.host().setHostName(name.data());
     } else if (const auto program = AM_Platform::programFile()) {
-        engine_.setHostName(program->stem().native());
+        engine_.host().setHostName(program->stem().native());
     }
 }
 
 void AM_VST_base::describe() {
     ProcessDescription& description = engine_.getProcessDescription();
-    if (engine_.getHostName() == "Digital Performer") {
+    if (engine_.host().traits().lacksVst2Inputs) {
         AM_STD::trace("fix for Digital Performer VST2 (no inputs)");
         description.inputBusses = 0;
     }
-    // Qtractor lists our one program, the present sound, as MIDI program 0, and sends that number
-    // when the user chooses it: another sound would take its place.
-    if (isQtractor())
+    if (engine_.host().traits().mistakesVst2Program)
         effect_.numPrograms = 0;
     effect_.uniqueId = static_cast<int32_t>(engine_.getPluginId());
     effect_.version = getVendorVersion();
@@ -139,7 +138,7 @@ void AM_VST_base::handleNotification(AM_HostNotification code, int32_t value) {
             break;
         case AM_HostNotification::latencyChanged:
             AM_STD::trace("%s VST telling %s about %d samples latency",
-                          engine_.getProcessDescription().productName, engine_.getHostName(),
+                          engine_.getProcessDescription().productName, engine_.host().getHostName(),
                           value);
             std::atomic_ref(effect_.initialDelay) = value;
             latencyChanged_ = true;

@@ -27,7 +27,6 @@ protected:
     virtual void handleNotification(AM_HostNotification code, int32_t value);
     // `isOwnChange`: more than what the host itself has loaded.
     virtual void updateHostDisplay(bool isOwnChange) = 0;
-    bool isQtractor() const { return engine_.getHostName() == "Qtractor"; }
 
     intptr_t dispatcher(int32_t opcode, int32_t index, intptr_t value, void* data,
                         float option) override;

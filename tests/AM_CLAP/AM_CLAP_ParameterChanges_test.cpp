@@ -1,6 +1,7 @@
 // How the host hears of parameters that the user or the engine has changed.
 #include "AM_CLAP/AM_CLAP_ParameterChanges.h"
 
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 
@@ -49,7 +50,7 @@ private:
 class ParameterChanges : public testing::Test {
 protected:
     ParameterChanges() {
-        engine.setHostName("Vantor Test");
+        engine.host().setHostName("Vantor Test");
         engine.engage();
         changes.prepare();
         engine.parameters().setParameterValue(engine.parameters().getInternalIndex(volume), 5);
@@ -99,7 +100,7 @@ TEST_F(ParameterChanges, LieBetweenBeginAndEndOfAGesture) {
 }
 
 TEST_F(ParameterChanges, ReachAHostThatMisreadsGesturesWithoutThem) {
-    engine.setHostName("qtractorClapPlugin");
+    engine.host().setHostName("qtractorClapPlugin");
     changes.prepare();
     changes.beginGesture(cutoff);
     setByUser(cutoff, 20);

@@ -3,6 +3,7 @@
 
 #include "AudioModulesFrame/basics/AM_MidiEvent.h"
 #include "AudioModulesFrame/blocks/AM_Transport.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "Projects/Vantor/editions/Vantor1_AudioMan.h"
 #include "support/ProductExtension.h"
@@ -47,7 +48,7 @@ public:
                            const char* hostName = "Vantor Test",
                            const ProductExtension& extension = {})
         : engine(edition, extension), sampleRate_(sampleRate) {
-        engine.setHostName(hostName);
+        engine.host().setHostName(hostName);
         engine.engage();
         engine.getGlobalData()->setSampleRate(sampleRate);
         engine.afterPresetLoad();

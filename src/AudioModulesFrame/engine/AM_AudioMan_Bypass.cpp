@@ -1,5 +1,6 @@
 // A bypassed instance: its input passes, and nothing hangs afterwards.
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 
 #include <algorithm>
 #include <bit>
@@ -29,7 +30,8 @@ void AM_AudioMan::silenceAllNotes() {
 }
 
 void AM_AudioMan::createSampleDelays() {
-    const auto size = static_cast<int>(std::bit_ceil(moduleLatency_ + AM_HostStream::latency + 1));
+    const auto size =
+        static_cast<int>(std::bit_ceil(host().getModuleLatency() + AM_HostStream::latency + 1));
     for (int32_t channel = 0; channel < getNumHostChannels(); ++channel)
         sampleDelays_[channel] = std::make_unique<sampleDelay>(size);
 }

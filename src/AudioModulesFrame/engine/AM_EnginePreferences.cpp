@@ -6,9 +6,11 @@
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/engine/AM_InterCom.h"
+#include "AudioModulesFrame/engine/AM_MidiPrograms.h"
 #include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/parameters/AM_CustomParams.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
@@ -40,7 +42,7 @@ void AM_EnginePreferences::setOverride(uint32_t index, uint32_t value) {
             manager_.getProcessDescription().guiEditor |= value == 1;
             break;
         case AM_Override_BaseLatency:
-            manager_.updateLatency();
+            manager_.host().updateLatency();
             break;
         case AM_Override_PrintParameters:
             printPublishedParameters();
@@ -64,7 +66,7 @@ void AM_EnginePreferences::forceBaseLatency() {
 void AM_EnginePreferences::reportForcedLatency() {
     if (!latencyForced_.exchange(false))
         return;
-    manager_.updateLatency();
+    manager_.host().updateLatency();
     setPreference("BaseLatencyBuffer16", "YES");
     messageToInterCom("ViewMan", "COM_LATENCY_EMERGENCY", "reset");
 }
@@ -158,7 +160,7 @@ void AM_EnginePreferences::loadPreferences() {
         const std::lock_guard guard(record.lock);
         if (!record.publicParameters)
             loadSharedSettings(record);
-        manager_.adoptMidiPrograms();
+        manager_.programs().adoptMidiPrograms();
     }
     followPreferences();
     manager_.getParaMan()->applyPublicParamTable(*record.publicParameters);
@@ -169,7 +171,7 @@ void AM_EnginePreferences::loadPreferences() {
 
 // The first instance of an edition does it for all.
 void AM_EnginePreferences::loadSharedSettings(AM_InstanceRecord& record) {
-    manager_.createMidiPrograms();
+    manager_.programs().createMidiPrograms();
     if (record.preferences)
         record.preferences->loadMidiAssigns(manager_.parameters());
     auto table = std::make_unique<CustomParamTable>();

@@ -7,6 +7,7 @@
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "AudioModulesFrame/engine/AM_MainThread.h"
+#include "AudioModulesFrame/engine/AM_MidiPrograms.h"
 #include "AudioModulesFrame/formats/AM_PresetFileReader.h"
 #include "AudioModulesFrame/formats/AM_PresetLines.h"
 #include "AudioModulesFrame/formats/Vst2File.h"
@@ -47,7 +48,7 @@ void AM_EngineStates::applyWaitingChanges() {
     const AM_AudioMan::MainThreadScope scope(manager_);
     if (isLoading_)
         return;
-    manager_.applyChosenProgram();
+    manager_.programs().applyChosenProgram();
     manager_.parameters().deliverWaitingValues();
 }
 

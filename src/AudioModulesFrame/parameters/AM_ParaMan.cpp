@@ -5,6 +5,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/description/AM_MidiControllerNames.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,7 +30,7 @@ AM_ParaMan::AM_ParaMan(AM_AudioMan* owner, uint32_t numAxes, uint32_t targetsPer
       numMatrixSlots_(numMatrixSlots),
       metaTexts_{AM_GrowingText(128), AM_GrowingText(128), AM_GrowingText(512), AM_GrowingText(512),
                  AM_GrowingText(512), AM_GrowingText(512), AM_GrowingText(512)},
-      pluginApiName_(getApiName(owner->getPluginApi())) {
+      pluginApiName_(getApiName(owner->host().getPluginApi())) {
     addTypeFlags(AM_TYPE_AudioMetaProcess);
     setNumParameters(getFirstFixed() + numCoreParameters);
     AM_STD::trace("Starting REVISION %d", AM_buildRevision);

@@ -4,6 +4,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/engine/AM_ControllerInput.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 
@@ -132,7 +133,8 @@ const ParamInfo* AM_ParaMan::getParameterInfo(uint32_t index) {
     scratchInfo_ = info;
     if (getOwner()->getProcessDescription().channelsPerBus < 3)
         scratchInfo_.maxValue = scratchInfo_.defaultValue = 0.0f;
-    else if (parameter == CoreParameter::channelLayout && getOwner()->getHostName() == "Live")
+    else if (parameter == CoreParameter::channelLayout &&
+             getOwner()->host().traits().defaultsToStereo)
         scratchInfo_.defaultValue = 2.0f;
     return &scratchInfo_;
 }

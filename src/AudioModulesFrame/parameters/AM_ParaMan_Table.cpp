@@ -5,6 +5,7 @@
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/description/AM_MenuRegistry.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "AudioModulesFrame/engine/AM_ModuleTable.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
@@ -247,8 +248,8 @@ void AM_ParaMan::setDefaults() {
             if (info.kind != ParamKind::meter && info.kind != ParamKind::complex)
                 setParam(info.ParamID, info.defaultValue, true);
         }
-        // This host offers its own channel choice.
-        if (getOwner()->isBitwig() && getCoreValue(CoreParameter::channelLayout) == 0)
+        if (getOwner()->host().traits().startsInStereo &&
+            getCoreValue(CoreParameter::channelLayout) == 0)
             setCoreValue(CoreParameter::channelLayout, 2);
 
         for (uint32_t i = 0; i < globals_->numModules; ++i) {

@@ -1,37 +1,14 @@
 #include "ObjectLibrary/MidiModules/clocks/HostBlockSizes.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/description/HostTraits.h"
 
-namespace {
-
-struct KnownHost {
-    std::string_view beginning;  // of its name
-    const char* shownName;
-    bool hasRegularBlocks;
-};
-
-constexpr KnownHost knownHosts[] = {
-    {"Cuba", "steinberg thingy", true},
-    {"Nuen", "steinberg thingy", true},
-    {"Live", "live", false},
-    {"Digital Performer", "digital performer", true},
-    {"REAPER", "reaper", false},
-    {"Logic", "logic", true},
-    {"PreSonus", "PreSonus Studio One", true},
-    {"SONAR", "Sonar", true},
-    {"Komplete Kontrol", "Komplete Kontrol", true},
-};
-
-}  // namespace
-
-void HostBlockSizes::recognizeHost(std::string_view name) {
-    for (const KnownHost& host : knownHosts) {
-        if (!name.starts_with(host.beginning))
-            continue;
-        AM_STD::trace("Vantor_HostClock thinks host is %s", host.shownName);
-        isKnownHost_ = true;
-        setRegular(host.hasRegularBlocks);
-    }
+void HostBlockSizes::recognizeHost(const HostTraits& host) {
+    if (!host.blocks)
+        return;
+    AM_STD::trace("Vantor_HostClock thinks host is %s", host.blocks->traceName);
+    isKnownHost_ = true;
+    setRegular(host.blocks->areRegular);
 }
 
 void HostBlockSizes::observe(int32_t samples, float sampleRate) {

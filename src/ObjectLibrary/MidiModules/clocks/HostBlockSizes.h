@@ -2,12 +2,13 @@
 #pragma once
 
 #include <cstdint>
-#include <string_view>
+
+struct HostTraits;
 
 // Some hosts are known by name; of the others it shows while they play.
 class HostBlockSizes {
 public:
-    void recognizeHost(std::string_view name);
+    void recognizeHost(const HostTraits& host);
 
     // Once per chunk, on the audio thread.
     void observe(int32_t samples, float sampleRate);

@@ -3,6 +3,7 @@
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/modules/AM_Circuit.h"
 #include "ObjectLibrary/MidiModules/clocks/SyncRates.h"
 
@@ -65,7 +66,7 @@ void Vantor_HostClock::getModSourceName(uint32_t index, ModSourceName& out) {
 
 void Vantor_HostClock::initialize() {
     if (getOwner())
-        blockSizes_.recognizeHost(getOwner()->getHostName());
+        blockSizes_.recognizeHost(getOwner()->host().traits());
 }
 
 void Vantor_HostClock::reset() {

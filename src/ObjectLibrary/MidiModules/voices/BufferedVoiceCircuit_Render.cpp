@@ -1,6 +1,7 @@
 // One chunk of the voice circuit: which voices run, on which threads, and what each one runs.
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "ObjectLibrary/MidiModules/voices/BufferedVoiceCircuit.h"
 #include "ObjectLibrary/MidiModules/voices/VoiceRecord.h"
 #include "Platform/ScopedDenormals.h"
@@ -89,7 +90,7 @@ void AM_AbstractBufferedVoiceCircuit::dealVoices(bool settling) {
 }
 
 void AM_AbstractBufferedVoiceCircuit::runGroups() {
-    workers_.setRealTime(getOwner()->getRenderMode() != AM_RenderMode::offline);
+    workers_.setRealTime(getOwner()->host().getRenderMode() != AM_RenderMode::offline);
     const AM_TaskRequester& pool = getOwner()->taskRequester();
     if (numGroups_ > 1 && pool.requestExec)
         workers_.runOnPool(numGroups_, pool.requestExec);

@@ -1,5 +1,6 @@
 // What a new instance runs, and how it sounds.
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/modules/AM_MainCircuit.h"
 #include "AudioModulesFrame/modules/AM_ParameterProcessor.h"
@@ -37,9 +38,6 @@ void setOrder(AM_CircuitObject& circuit, std::span<const char* const> names) {
     circuit.setRemainingModules();
 }
 
-// Measurements need the same sound every time.
-constexpr std::string_view testHost = "Vantor Test";
-
 }  // namespace
 
 void Vantor1_AudioMan::setInitialState() {
@@ -55,7 +53,7 @@ void Vantor1_AudioMan::setInitialState() {
     // Which one it is depends on where the instance happens to lie in memory.
     constexpr size_t spread = 4711;
     size_t choice = reinterpret_cast<uintptr_t>(this) / spread;
-    if (getHostName().starts_with(testHost)) {
+    if (host().traits().needsSameSound) {
         AM_STD::trace("bypassing random init preset!");
         choice = 1;
     }

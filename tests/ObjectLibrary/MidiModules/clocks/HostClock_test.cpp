@@ -1,5 +1,6 @@
 // The clock that follows the host: its ticks in songs, loops and previews.
 #include "AudioModulesFrame/blocks/AM_Transport.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "ObjectLibrary/MidiModules/clocks/Vantor_HostClock.h"
 #include "support/TestInstance.h"
@@ -25,7 +26,7 @@ class Host : public AM_AudioMan {
 public:
     explicit Host(const char* name = "unknown", const char* rate = "1/4") {
         getProcessDescription().channelsPerBus = 2;
-        setHostName(name);
+        host().setHostName(name);
         engage();
         getGlobalData()->setSampleRate(sampleRate);
         parameters().setParameterValue(parameters().getParameterIndex("HCLK", "SycMode"), 0.0f);

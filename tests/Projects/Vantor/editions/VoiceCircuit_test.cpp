@@ -1,5 +1,6 @@
 // Chords through the whole engine: voices on one thread or several, and what hosts hear of them.
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "AudioModulesFrame/engine/AM_MainThread.h"
 #include "AudioModulesFrame/engine/AM_ModuleTable.h"
@@ -228,7 +229,7 @@ TEST(VoiceCircuit, ItsThreadsHaveRealTimePriorityUnlessTheHostExports) {
     for (const auto& [mode, policy] : {std::pair(AM_RenderMode::unknown, SCHED_FIFO),
                                        std::pair(AM_RenderMode::offline, SCHED_OTHER),
                                        std::pair(AM_RenderMode::realTime, SCHED_FIFO)}) {
-        engine.setRenderMode(mode);
+        engine.host().setRenderMode(mode);
         for (int block = 0; block < 100000 && engine.tone->helpersPolicy != policy; ++block)
             engine.render();
         EXPECT_EQ(engine.tone->helpersPolicy, policy);

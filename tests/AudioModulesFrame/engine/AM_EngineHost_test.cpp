@@ -1,4 +1,6 @@
 // What the host is told, and that it is called with nothing locked.
+#include "AudioModulesFrame/engine/AM_EngineHost.h"
+
 #include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "AudioModulesFrame/engine/AM_MainThread.h"
@@ -9,11 +11,11 @@
 #include <future>
 #include <gtest/gtest.h>
 
-namespace AM_AudioMan_Host_test {
+namespace AM_EngineHost_test {
 
 using Notification = std::pair<AM_HostNotification, int32_t>;
 
-TEST(AudioManHost, theTickReachesAHostThatCallsBackFromAnotherThread) {
+TEST(EngineHost, theTickReachesAHostThatCallsBackFromAnotherThread) {
     TestInstance instance;
     std::atomic<int> numFlushes{0};
     instance.mainThread().setHostCallback([&](AM_HostNotification code, int32_t) {
@@ -32,7 +34,7 @@ TEST(AudioManHost, theTickReachesAHostThatCallsBackFromAnotherThread) {
     EXPECT_GE(numFlushes, 3);
 }
 
-TEST(AudioManHost, notificationsWaitForTheOutermostScope) {
+TEST(EngineHost, notificationsWaitForTheOutermostScope) {
     TestInstance instance;
     std::vector<Notification> received;
     instance.mainThread().setHostCallback(
@@ -52,11 +54,11 @@ TEST(AudioManHost, notificationsWaitForTheOutermostScope) {
     EXPECT_EQ(received.size(), 2u);
 }
 
-TEST(AudioManHost, latencyIsToldWhenTheHostCanTakeIt) {
+TEST(EngineHost, latencyIsToldWhenTheHostCanTakeIt) {
     for (const char* const host : {"Ardour", "Cubase 13", "Nuendo"}) {
         const bool waitsForABlock = std::string_view(host) != "Ardour";
         TestInstance instance;
-        instance.setHostName(host);
+        instance.host().setHostName(host);
         std::vector<int32_t> latencies;
         instance.mainThread().setHostCallback([&](AM_HostNotification code, int32_t value) {
             if (code == AM_HostNotification::latencyChanged)
@@ -65,20 +67,20 @@ TEST(AudioManHost, latencyIsToldWhenTheHostCanTakeIt) {
         instance.preferences().setOverride(AM_Override_BaseLatency, 0);
         instance.renderWatchdog();
         EXPECT_EQ(latencies.empty(), waitsForABlock);
-        instance.markProcessingStarted();
+        instance.host().markProcessingStarted();
         instance.renderWatchdog();
         instance.preferences().setOverride(AM_Override_BaseLatency, 1);
         instance.renderWatchdog();
-        instance.markProcessingStarted();
+        instance.host().markProcessingStarted();
         instance.renderWatchdog();
         EXPECT_EQ(latencies, (std::vector<int32_t>{0, 16})) << host;
     }
 }
 
-TEST(AudioManHost, theModulesLatencyCountsForHostAndBypass) {
+TEST(EngineHost, theModulesLatencyCountsForHostAndBypass) {
     TestInstance instance;
     instance.preferences().setOverride(AM_Override_BaseLatency, 1);
-    instance.setLatency(100);
+    instance.host().setLatency(100);
     EXPECT_EQ(instance.getProcessDescription().latency, 116u);
 
     instance.createSampleDelays();
@@ -91,7 +93,7 @@ TEST(AudioManHost, theModulesLatencyCountsForHostAndBypass) {
     EXPECT_EQ(click[116], 1.0f);
 }
 
-TEST(AudioManHost, editorsGetEachOutputsLevelAndPeakInOneByte) {
+TEST(EngineHost, editorsGetEachOutputsLevelAndPeakInOneByte) {
     TestInstance instance;
     instance.counter->output = 2.0f;
     instance.counter->rightGain = 0.0f;
@@ -105,4 +107,4 @@ TEST(AudioManHost, editorsGetEachOutputsLevelAndPeakInOneByte) {
     EXPECT_EQ(levels[2] >> 4, 0) << "missing";
 }
 
-}  // namespace AM_AudioMan_Host_test
+}  // namespace AM_EngineHost_test
