@@ -1,6 +1,7 @@
 // Favourites and junk: through scans, upgrades and absent disks, and to and from files.
 #include "LibraryTest.h"
 
+#include <fmt/format.h>
 #include <sqlite3.h>
 #include <sys/mman.h>
 

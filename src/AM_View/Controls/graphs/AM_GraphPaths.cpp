@@ -4,6 +4,8 @@
 #include "AM_View/Controls/graphs/AM_GraphOutlines.h"
 #include "AM_View/geometry/AM_PathThinning.h"
 
+#include <utility>
+
 namespace {
 
 // Heights. As it is made it is empty: whatever is added lies outside.

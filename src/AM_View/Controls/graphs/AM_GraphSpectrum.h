@@ -4,6 +4,8 @@
 #include "AM_View/Controls/graphs/AM_GraphRecords.h"
 #include "AM_View/geometry/AM_Path.h"
 
+#include <string_view>
+
 class AM_Colour;
 class AM_Context;
 

@@ -6,6 +6,7 @@
 #include "AM_View/Controls/modulation/AM_ModMatrixAccess.h"
 #include "AM_View/Controls/modulation/AM_ModulationLink.h"
 #include "AM_View/core/AM_MenuActions.h"
+#include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/dialogs/AM_TextRequest.h"
 #include "AM_View/drawing/AM_Colour.h"
 #include "AM_View/drawing/AM_Context.h"
