@@ -1,7 +1,7 @@
 // A drag step of the curve editor's dearest tools, and its dearest commands, on a crowded curve.
-#include "AM_View/Controls/curvetools/UNO_ExpoFormTool.h"
-#include "AM_View/Controls/curvetools/UNO_PointTools.h"
-#include "AM_View/Controls/curvetools/UNO_TransformTools.h"
+#include "AM_View/ControlsForThemes/curvetools/UNO_ExpoFormTool.h"
+#include "AM_View/ControlsForThemes/curvetools/UNO_PointTools.h"
+#include "AM_View/ControlsForThemes/curvetools/UNO_TransformTools.h"
 #include "AM_View/geometry/UnoSpline_Ranges.h"
 #include "AM_View/geometry/UnoSpline_Shaping.h"
 

@@ -26,7 +26,7 @@ function(check_include source room path)
     get_filename_component(other "${path}" DIRECTORY)
     if(NOT DEFINED height_${other})
         message(SEND_ERROR "src/${source} includes \"${path}\": name a room's file from src/")
-    elseif(path MATCHES "/AM_AudioManager\\.h$" AND source MATCHES "^(AM_View/Controls|presets)/")
+    elseif(path MATCHES "/AM_AudioManager\\.h$" AND source MATCHES "^(AM_View/Controls|presets)")
         message(SEND_ERROR "src/${source} must reach the engine through the view interface")
     elseif(NOT (floor_${other} LESS floor_${room} OR circle_${other} STREQUAL circle_${room}
            OR (folder_${other} STREQUAL folder_${room} AND height_${other} LESS height_${room})))

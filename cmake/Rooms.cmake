@@ -42,16 +42,20 @@ folder(9 soundsets/archives)
 
 folder(10 AM_View/Controls
     common
-    captions|buttons|palette|modulation|filters
-    values+containers|knobs|envelopes|steps
-    instrument|grid|tables|graphs|cables|pads|curvetools
-    curves|browser|wavetable|labs
-    splines
+    captions|buttons|palette|modulation
+    values+containers|knobs
+    instrument|grid|tables
+    browser|labs
     workshop)
 
-folder(11 AM_View/editor)
+folder(11 AM_View/ControlsForThemes
+    cables|curvetools|envelopes|filters|graphs|pads|steps|wavetable
+    curves
+    splines)
 
-folder(12 AM_CLAP)
-folder(12 AM_VST3)
-folder(12 AM_VST common .)
-folder(12 AM_AAX)
+folder(12 AM_View/editor)
+
+folder(13 AM_CLAP)
+folder(13 AM_VST3)
+folder(13 AM_VST common .)
+folder(13 AM_AAX)

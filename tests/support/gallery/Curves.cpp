@@ -1,5 +1,5 @@
 // The gallery's curves: a module with a set of eight, the curve editor and its palette.
-#include "AM_View/Controls/curves/AM_CurveModule.h"
+#include "AM_View/ControlsForThemes/curves/AM_CurveModule.h"
 #include "support/editor/SkinText.h"
 #include "support/gallery/Gallery.h"
 

@@ -1,8 +1,8 @@
 // The gallery's editors of envelopes, waves and steps: four pages in one set of colours.
-#include "AM_View/Controls/envelopes/MultiStageEnvelope.h"
-#include "AM_View/Controls/envelopes/SegmentEnvelopeRecord.h"
-#include "AM_View/Controls/envelopes/WaveSet.h"
-#include "AM_View/Controls/steps/StepRow.h"
+#include "AM_View/ControlsForThemes/envelopes/MultiStageEnvelope.h"
+#include "AM_View/ControlsForThemes/envelopes/SegmentEnvelopeRecord.h"
+#include "AM_View/ControlsForThemes/envelopes/WaveSet.h"
+#include "AM_View/ControlsForThemes/steps/StepRow.h"
 #include "support/editor/SkinText.h"
 #include "support/gallery/Gallery.h"
 

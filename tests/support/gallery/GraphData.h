@@ -1,7 +1,7 @@
 // The records that the gallery's graphs show, for tests to make others like them.
 #pragma once
 
-#include "AM_View/Controls/graphs/AM_GraphRecords.h"
+#include "AM_View/ControlsForThemes/graphs/AM_GraphRecords.h"
 
 #include <functional>
 #include <string>

@@ -1,6 +1,6 @@
 // The gallery's pads: range sliders, the XY family, the spline EQ and the scale editor.
-#include "AM_View/Controls/pads/AM_Commands.h"
-#include "AM_View/Controls/pads/AM_View_Scale4.h"
+#include "AM_View/ControlsForThemes/pads/AM_Commands.h"
+#include "AM_View/ControlsForThemes/pads/AM_View_Scale4.h"
 #include "support/gallery/Gallery.h"
 #include "support/gallery/PadLook.h"
 

@@ -1,5 +1,5 @@
 // The gallery's scene: a red tile of 40 by 40, which a record places on a black ground.
-#include "AM_View/Controls/filters/AM_View_GraphicsPlotter.h"
+#include "AM_View/ControlsForThemes/filters/AM_View_GraphicsPlotter.h"
 #include "support/editor/SkinText.h"
 #include "support/gallery/Gallery.h"
 

@@ -1,5 +1,5 @@
 // The gallery's curve strip, on a module of its own, and the spline wave.
-#include "AM_View/Controls/curves/AM_CurveModule.h"
+#include "AM_View/ControlsForThemes/curves/AM_CurveModule.h"
 #include "support/editor/SkinText.h"
 #include "support/gallery/Gallery.h"
 
