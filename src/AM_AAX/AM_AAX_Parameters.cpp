@@ -15,7 +15,7 @@ AM_AudioMan& engageForAax(AM_AudioMan& engine) {
     engine.host().setPluginApi("AAX");
     engine.engage();
     engine.host().setHostName("Pro Tools");
-    engine.createSampleDelays();
+    engine.output().createSampleDelays();
     return engine;
 }
 
@@ -106,7 +106,7 @@ AAX_Result AM_AAX_Parameters::ResetFieldData(AAX_CFieldIndex field, void* data, 
         AM_AudioMan* const engine = &instance.engine;
         const AM_AudioMan::MainThreadScope scope(*engine);
         engine->getGlobalData()->setSampleRate(rate);
-        engine->resetForHost();
+        engine->output().resetForHost();
         for (size_t slot = 0; slot < size / sizeof engine; ++slot)
             std::memcpy(static_cast<char*>(data) + slot * sizeof engine, &engine, sizeof engine);
         return AAX_SUCCESS;

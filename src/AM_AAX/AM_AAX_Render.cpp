@@ -104,12 +104,12 @@ void showPeaks(std::span<float* const> channels, int32_t numSamples, float* peak
 
 // A bypassed engine still takes its block: it drops the events, and no note hangs afterwards.
 void renderOrBypass(AM_AudioMan& engine, bool isBypassed) {
-    engine.setHardBypass(isBypassed);
+    engine.output().setHardBypass(isBypassed);
     if (!isBypassed)
-        engine.writeSampleDelays();
+        engine.output().writeSampleDelays();
     engine.render();
     if (isBypassed)
-        engine.bypassThroughSampleDelays();
+        engine.output().bypassThroughSampleDelays();
     engine.host().markProcessingStarted();
 }
 

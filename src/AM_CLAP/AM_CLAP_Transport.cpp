@@ -53,6 +53,6 @@ void AM_CLAP_Transport::changeWithinBlock(const Clap::TransportEvent& report,
 void AM_CLAP_Transport::apply(const HostTransport& transport) {
     const bool wasPlaying = std::exchange(isPlaying_, transport.isPlaying);
     if (transport.isPlaying && !wasPlaying)
-        engine_.startSong();
+        engine_.output().startSong();
     applyHostTransport(*engine_.getGlobalData(), transport);
 }

@@ -53,7 +53,7 @@ void AM_VST_base::setSampleRate(float rate) {
     if (!(rate > 0.0f))
         return;
     engine_.getGlobalData()->setSampleRate(rate);
-    engine_.resetForHost();
+    engine_.output().resetForHost();
 }
 
 void AM_VST_base::suspend() {
@@ -65,7 +65,7 @@ void AM_VST_base::suspend() {
 void AM_VST_base::resume() {
     callHost(Vst2::WantMidi, 0, 1);
     AM_STD::trace("AM_VST_base::resume ()");
-    engine_.resetForHost();
+    engine_.output().resetForHost();
     levelMayHaveChanged_ = true;
     AM_STD::trace("done AM_VST_base::resume ()");
 }
@@ -133,6 +133,6 @@ void AM_VST_base::followTransport() {
         globals.playingChanged = true;
     const HostTransport transport = time ? toTransport(*time) : HostTransport();
     if (!std::exchange(wasPlaying_, transport.isPlaying) && transport.isPlaying)
-        engine_.startSong();
+        engine_.output().startSong();
     applyHostTransport(globals, transport);
 }

@@ -164,7 +164,7 @@ tresult PLUGIN_API AM_VST3_Processor::setActive(TBool state) {
     if (!state || !instance_)
         return kResultOk;
     const tresult result = serve([](AM_VST3_Instance& instance) {
-        instance.engine.resetForHost();
+        instance.engine.output().resetForHost();
         return kResultOk;
     });
     // Some hosts list the parameters only between connecting and this.
@@ -183,7 +183,7 @@ tresult PLUGIN_API AM_VST3_Processor::setupProcessing(Vst::ProcessSetup& setup) 
         engine.host().setRenderMode(setup.processMode == Vst::kRealtime ? AM_RenderMode::realTime
                                                                         : AM_RenderMode::offline);
         engine.getGlobalData()->setSampleRate(setup.sampleRate);
-        engine.resetForHost();
+        engine.output().resetForHost();
         return kResultOk;
     });
 }

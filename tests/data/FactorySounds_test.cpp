@@ -48,7 +48,7 @@ protected:
                             double after) const {
         EditionPlayer player(GetParam().edition, sampleRate);
         EXPECT_TRUE(player.engine.states().loadPreset(file));
-        player.engine.resetForHost();
+        player.engine.output().resetForHost();
         player.startSong(120.0);
         player.addEvent(0.0, AMET_ModWheel, 0.0f, wheel);
         for (const int key : {48, 55, 60, 64, 67}) {
@@ -90,7 +90,7 @@ TEST_P(FactorySounds, BeginWithoutAThump) {
         EditionPlayer player(GetParam().edition, sampleRate);
         ASSERT_TRUE(player.engine.states().loadPreset(folder / (name + ".qpf")));
         const auto play = [&](double pause, const std::function<void()>& begin) {
-            player.engine.resetForHost();
+            player.engine.output().resetForHost();
             player.render(pause);
             begin();
             player.outputs[0].clear();
@@ -99,7 +99,7 @@ TEST_P(FactorySounds, BeginWithoutAThump) {
             return findThump(player.outputs[0]);
         };
         const double limit = std::max(play(0.4, [] {}) + chance, inaudible);
-        EXPECT_LT(play(1.5, [&] { player.engine.startSong(); }), limit) << "Play";
+        EXPECT_LT(play(1.5, [&] { player.engine.output().startSong(); }), limit) << "Play";
         EXPECT_LT(play(0.0, [] {}), limit) << "activated";
         EXPECT_LT(play(0.4,
                        [&] {
@@ -140,7 +140,7 @@ TEST_P(FactorySounds, PlaySameKeysAlikeInBassesKeysAndPlucks) {
             continue;
         EditionPlayer player(GetParam().edition, sampleRate);
         ASSERT_TRUE(player.engine.states().loadPreset(file));
-        player.engine.resetForHost();
+        player.engine.output().resetForHost();
         std::vector<double> levels(12);
         for (double& level : levels) {
             player.render(1.337);

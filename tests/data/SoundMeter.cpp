@@ -48,7 +48,7 @@ public:
     Player(Edition edition, const fs::path& preset) : EditionPlayer(edition, sampleRate) {
         if (!engine.states().loadPreset(preset))
             throw std::runtime_error("can't load " + preset.string());
-        engine.resetForHost();
+        engine.output().resetForHost();
         startSong(120.0);
     }
 

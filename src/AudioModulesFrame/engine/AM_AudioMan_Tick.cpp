@@ -6,18 +6,14 @@
 #include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "AudioModulesFrame/engine/AM_EngineStates.h"
 #include "AudioModulesFrame/engine/AM_MainThread.h"
-#include "AudioModulesFrame/modules/AM_Stopwatch.h"
-#include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesView.h"
 #include "Platform/AM_Platform.h"
+
+#include <utility>
 
 namespace {
 
 constexpr int32_t ticksPerSecond = 20;
-constexpr int64_t hangNanoseconds = 2'000'000'000;
-
-// A hanging render is reported once per process.
-std::atomic<bool> watchesForHangs{true};
 
 }  // namespace
 
@@ -29,8 +25,8 @@ void AM_AudioMan::renderWatchdog() {
             return;
         AM_STD::flushAudioTrace();
         states().applyWaitingChanges();
-        serveRequestsIfIdle();
-        watchForStop();
+        gate_.serveRequestsIfIdle();
+        output_.watchBlocks();
         controllers().exchangeMidiSettings();
         AM_PreferencesView::saveLeftBehind();
         controllers().reportPage();
@@ -40,7 +36,6 @@ void AM_AudioMan::renderWatchdog() {
             preferences().followPreferences();
         }
         host().reportLatencyIfDue();
-        watchForHang();
 
         const int64_t now = AM_Platform::nowNanoseconds();
         timerTick(static_cast<float>(now - std::exchange(lastTickTime_, now)) * 1e-6f);
@@ -49,24 +44,4 @@ void AM_AudioMan::renderWatchdog() {
     if (timerCallback)
         timerCallback();
     mainThread().sendHostNotification(AM_HostNotification::flush, 0);
-}
-
-// Nobody measures then, nor while the host bypasses the engine, and the last readings would stay.
-void AM_AudioMan::watchForStop() {
-    const uint32_t blocks = numBlocksEnded_;
-    const bool isPlaying = std::exchange(blocksAtTick_, blocks) != blocks && !hardBypass_;
-    ticksWithoutBlock_ = isPlaying ? 0 : std::min(ticksWithoutBlock_ + 1, ticksPerSecond);
-    if (isStopped())
-        parameterManager_->darkenMeters();
-}
-
-bool AM_AudioMan::isStopped() const {
-    return ticksWithoutBlock_ == ticksPerSecond;
-}
-
-void AM_AudioMan::watchForHang() {
-    if (!stopwatch_->isRunning() || stopwatch_->getElapsedNanoseconds() <= hangNanoseconds)
-        return;
-    if (watchesForHangs.exchange(false))
-        AM_STD::trace("ALERT: Render longer than 2 sec. Crash?");
 }

@@ -47,7 +47,7 @@ void AM_EngineParameters::setHostBypass(bool on) {
     if (hasBypassParameter())
         setParameterValue(bypassParameter_, on ? 0.0f : 1.0f);
     else
-        manager_.setHardBypass(on);
+        manager_.output().setHardBypass(on);
 }
 
 AM_HostIndex AM_EngineParameters::getPublishedIndex(AM_ParamIndex internalIndex) const {
@@ -128,7 +128,7 @@ void AM_EngineParameters::setParameterValueComplex(AM_ParamIndex index, const vo
         return;
     }
     interface_->setParameterValueComplex(index, data, length);
-    manager_.requestRunLists();
+    manager_.output().requestRunLists();
 }
 
 void AM_EngineParameters::makeWaitingPlaces() {

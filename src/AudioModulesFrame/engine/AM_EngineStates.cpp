@@ -54,7 +54,7 @@ void AM_EngineStates::applyWaitingChanges() {
 
 const std::string& AM_EngineStates::getStateInfo(const char* header) {
     applyWaitingChanges();
-    if (manager_.isRendering())
+    if (manager_.gate().isRendering())
         AM_STD::trace("ALERT getStateInfo INTERRUPTS RENDER");
     if (!manager_.parameters().getParameterInterface())
         throw std::runtime_error("ParameterInterface was NULL. Cannot get state info.");
@@ -89,14 +89,14 @@ public:
         if (!isOuter_)
             AM_STD::trace("ALERT: setStateInfo interrupts setStateInfo");
         else if (!keepsPlaying_)
-            hasBegun_ = states_.manager_.beginPresetLoad();
+            hasBegun_ = states_.manager_.output().beginPresetLoad();
     }
     ~LoadScope() {
         if (!isOuter_)
             return;
         states_.isLoading_ = false;
         if (hasBegun_ && !keepsPlaying_)
-            states_.manager_.endPresetLoad();
+            states_.manager_.output().endPresetLoad();
     }
     bool hasBegun() const { return hasBegun_; }
     LoadScope(const LoadScope&) = delete;
@@ -116,7 +116,7 @@ bool AM_EngineStates::setStateInfo(std::string_view text, LoadMode mode) {
     // The text may be the one that getStateInfo has handed out, which a waiting program overwrites.
     const std::string copy(text);
     applyWaitingChanges();
-    if (manager_.isRendering())
+    if (manager_.gate().isRendering())
         AM_STD::trace("ALERT PRESET INTERRUPTS RENDER");
     const LoadScope load(*this, manager_.getParaMan()->keepsPlaying(mode));
     if (!load.hasBegun())

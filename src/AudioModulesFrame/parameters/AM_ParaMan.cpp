@@ -185,9 +185,9 @@ std::span<const std::byte> AM_ParaMan::getParameterValueComplex(int32_t index) {
 void AM_ParaMan::applyChanges() {
     if (!values_.applyChanges())
         return;
-    getOwner()->requestRunLists();
+    getOwner()->output().requestRunLists();
     if (numMatrixSlots_ != 0)
-        getOwner()->requestRenderUpdate();
+        getOwner()->output().requestRenderUpdate();
 }
 
 void AM_ParaMan::process(uint32_t, uint32_t, circuitModule&, globalData&) {

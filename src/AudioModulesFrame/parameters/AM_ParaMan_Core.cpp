@@ -300,7 +300,7 @@ std::span<const std::byte> AM_ParaMan::getParameterData(uint32_t index) {
 
 // One byte per output channel: its level in the high half, its peak in the low one.
 std::span<const std::byte> AM_ParaMan::readLevels() {
-    const AM_LevelMeters::Side& outputs = getOwner()->getLevelMeters().getOutputs();
+    const AM_LevelMeters::Side& outputs = getOwner()->output().getLevelMeters().getOutputs();
     for (size_t i = 0; i < levels_.size(); ++i)
         levels_[i] = std::byte(toNibble(outputs.level[i]) << 4 | toNibble(outputs.peak[i]));
     return levels_;

@@ -83,13 +83,13 @@ TEST(EngineHost, theModulesLatencyCountsForHostAndBypass) {
     instance.host().setLatency(100);
     EXPECT_EQ(instance.getProcessDescription().latency, 116u);
 
-    instance.createSampleDelays();
+    instance.output().createSampleDelays();
     std::vector<float> click(256);
     click[0] = 1.0f;
     globalData& globals = *instance.getGlobalData();
     globals.inputs[0] = globals.outputs[0] = click.data();
     globals.hostBlockSamples = static_cast<int32_t>(click.size());
-    instance.bypassThroughSampleDelays();
+    instance.output().bypassThroughSampleDelays();
     EXPECT_EQ(click[116], 1.0f);
 }
 

@@ -125,7 +125,7 @@ TEST(State, LoadsWhileTheInstancePlays) {
     std::thread automation([&] {
         for (int i = 0; !stops; ++i) {
             instance.set("VCF", "Gain", static_cast<float>(i % 100) * 0.01f);
-            instance.createMidiEvent(AMET_Note, 0, 60.0f, 100.0f, 0);
+            instance.events().createMidiEvent(AMET_Note, 0, 60.0f, 100.0f, 0);
             instance.renderWatchdog();
         }
     });

@@ -232,7 +232,7 @@ TEST_F(Grid, changesWithoutClick) {
                            static_cast<float>(ModuleInstance::sampleRate));
     }
     arrange({"Half1", "Lift", "Twice"});
-    instance.afterPresetLoad();  // ends fades once, not forever
+    instance.output().afterPresetLoad();  // ends fades once, not forever
     float last = instance.play(sine).back();
     const int oldResets = half->numResets;
 

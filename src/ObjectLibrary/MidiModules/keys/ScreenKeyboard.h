@@ -69,7 +69,7 @@ public:
     // Audio thread. One key may be left out.
     void showKeys(const AM_Keyboard& keyboard, int leftOut = -1);
     // Main thread; valid until the next call. While the host has stopped the engine no key is down.
-    std::span<const std::byte> readKeys(const AM_AudioMan& engine);
+    std::span<const std::byte> readKeys(AM_AudioMan& engine);
 
     // Where the parameters of the same names have their values; the audio thread writes the meters.
     float modWheelValue = 0.0f;

@@ -63,7 +63,7 @@ void Vantor1_AudioMan::describeMultiOutputs() {
     description.secondChannelCount = multiOutputChannels;
     description.isInstrument = true;
     description.hasModSources = true;
-    setDirectRouting(true);
+    output().setDirectRouting(true);
 }
 
 void Vantor1_AudioMan::preferenceChanged(const AudioPrefEnum& preference) {
@@ -110,7 +110,7 @@ void Vantor1_AudioMan::setNoteParameterModulation(AM_ParamIndex parameter, float
     }
     (*chosen)->setModValue(channel, key, amount, now);
     if (isRerouted)
-        requestRunLists();
+        output().requestRunLists();
 }
 
 std::string Vantor1_AudioMan::getPublicParameters() const {

@@ -40,6 +40,6 @@ void Vantor_VCF::receiveMessage(AM_Object* sender, AM_Message message) {
 }
 
 void Vantor_VCF::reset() {
-    if (!getOwner() || !getOwner()->keepsLevels())
+    if (!getOwner() || !getOwner()->output().keepsLevels())
         ++numResets_;
 }

@@ -252,7 +252,7 @@ void Vantor_Output::publishChannels(const float* parameters) const {
         const auto signal =
             std::clamp<int32_t>(getInteger(firstOutput + output), 0, std::size(signalChannels) - 1);
         const int32_t channel = getInteger(signalChannels[signal]);
-        AM_MultiChannelRenderer& renderer = getOwner()->getRenderer();
+        AM_MultiChannelRenderer& renderer = getOwner()->output().getRenderer();
         renderer.outputMap[output] =
             static_cast<uint32_t>(channel >= 0 ? channel : getInteger(silentChannel));
         renderer.voltageOutputs[output] = signal >= numSounds;

@@ -116,7 +116,7 @@ TEST(EditionSound, StartsASongWithoutAThump) {
         EditionPlayer player(edition);
         player.engine.states().setStateInfo("#cm=MIX\nOscB=0\n", LoadMode::preset);
         player.render(0.5);
-        player.engine.afterPresetLoad();
+        player.engine.output().afterPresetLoad();
         player.play({{0.001, 0.5, 69}});
         player.render(0.2, 64);
         constexpr double period = 1.0 / 440.0;
@@ -142,7 +142,7 @@ TEST(EditionSound, GoesOnWhenTheSongStarts) {
                 player.play({{0.01, c.key, 57}});
                 player.render(0.5);
                 if (starts)
-                    player.engine.startSong();
+                    player.engine.output().startSong();
                 player.render(0.3);
                 return player.outputs;
             };
@@ -177,7 +177,7 @@ TEST(EditionSound, TheStartOfTheSongLeavesEchoesAlone) {
     player.set("AEnv", "Rel", 0.0f);
     player.play({{0.3, 0.1, 57}});
     player.render(2.0);
-    player.engine.startSong();
+    player.engine.output().startSong();
     player.render(0.5);
     EXPECT_GT(Measure::peak(cut(player.outputs[0], 2.2, 2.5)), 0.01);
 }
@@ -189,7 +189,7 @@ TEST(EditionSound, StartsTheLFOWithTheSongInSilence) {
             EditionPlayer player(edition);
             player.play({{0.01, 0.1, 57}});
             player.render(pause);
-            player.engine.startSong();
+            player.engine.output().startSong();
             player.render(0.1);
             const int32_t lane = player.engine.modules().findModSource("LFO");
             return player.engine.getGlobalData()->lane(lane)[0];
@@ -433,7 +433,7 @@ TEST(EditionSound, TheFirstNoteAfterALoadSounds) {
             player.engine.states().setStateInfo(player.engine.states().getStateInfo(),
                                                 LoadMode::fullState);
             if (isReactivated)
-                player.engine.resetForHost();
+                player.engine.output().resetForHost();
             player.play({{0.002, 0.2, 57}});
             player.render(0.5, 4096);
             EXPECT_GT(Measure::rms(cut(player.outputs[0], 0.6, 0.7)), 0.01) << isReactivated;
@@ -447,9 +447,9 @@ TEST(EditionSound, TheFirstNoteIsTheSameWhetherItsKnobsWereLoadedOrSet) {
         const auto render = [edition](const char* sound, float cutoff) {
             EditionPlayer player(edition);
             player.engine.states().setStateInfo(sound, LoadMode::preset);
-            player.engine.resetForHost();
+            player.engine.output().resetForHost();
             player.set("Filter", "Cutoff", cutoff);
-            player.engine.resetForHost();
+            player.engine.output().resetForHost();
             player.play({{0.0, 0.1, 45}});
             player.render(0.1);
             return player.outputs[0];
@@ -464,11 +464,11 @@ TEST(EditionSound, TheFirstKeyBehindAPanicButtonSoundsThoughBothHadToWait) {
     for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {
         EditionPlayer player(edition);
         player.render(0.1);
-        player.engine.beginPresetLoad();
+        player.engine.output().beginPresetLoad();
         player.addEvent(0.0, AMET_AllNotesOff, AM_MidiEvent::allSoundOff, 0.0f);
         player.play({{0.001, 0.5, 57}});
         player.render(0.01);
-        player.engine.endPresetLoad();
+        player.engine.output().endPresetLoad();
         player.render(0.3);
         EXPECT_GT(Measure::rms(cut(player.outputs[0], 0.2, 0.4)), 0.01);
     }
@@ -478,7 +478,7 @@ TEST(EditionSound, ANoteAtTheEndOfABlockDoesNotSurviveTheHostsReset) {
     EditionPlayer player(Edition::vantor1);
     player.addEvent(250 / 48000.0, AMET_Note, 57.0f, 100.0f);
     player.render(256 / 48000.0);
-    player.engine.resetForHost();
+    player.engine.output().resetForHost();
     player.render(1.0);
     EXPECT_LT(Measure::peak(cut(player.outputs[0], 0.5, 1.0)), 1e-3);
 }
@@ -487,7 +487,7 @@ TEST(EditionSound, ASleepyVoiceWakesWithoutAThump) {
     EditionPlayer player(Edition::vantor1);
     player.set("Globals", "Sleepy", 1.0f);
     player.set("AEnv", "Rel", 0.0f);
-    player.engine.resetForHost();
+    player.engine.output().resetForHost();
     player.play({{1.0, 0.3, 69}, {4.0, 0.3, 69}});
     player.render(2.0);
     player.set("OscA", "SawOn", 0.0f);

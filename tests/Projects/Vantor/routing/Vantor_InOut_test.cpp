@@ -132,7 +132,7 @@ class MultiOutput : public AM_AudioMan {
 public:
     MultiOutput() : AM_AudioMan(nullptr, 20) {
         getProcessDescription().channelsPerBus = 8;
-        setDirectRouting(true);
+        output().setDirectRouting(true);
         engage();
         getGlobalData()->setSampleRate(rate);
     }

@@ -20,7 +20,7 @@ void append(MatrixSlotList& list, uint32_t slot) {
 }  // namespace
 
 // Audio thread, before the block's first chunk.
-void AM_AudioMan::rebuildModulationTargets() {
+void AM_EngineOutput::rebuildModulationTargets() {
     runListsRequested_ = true;
     for (uint32_t circuit = 0; circuit < globals_->numCircuits; ++circuit) {
         globals_->matrixToApply[circuit].count = 0;
@@ -31,14 +31,15 @@ void AM_AudioMan::rebuildModulationTargets() {
         slot.target = nullptr;
         const ParamInfo* const parameter =
             slot.targetParameter >= 0
-                ? parameters().getParamInfo(AM_ParamIndex(slot.targetParameter))
+                ? manager_.parameters().getParamInfo(AM_ParamIndex(slot.targetParameter))
                 : nullptr;
         if (!parameter || parameter->kind != ParamKind::continuous)
             continue;
-        const int32_t circuit = findCircuit(modules().getModuleByIndex(parameter->moduleID));
+        const int32_t circuit =
+            findCircuit(manager_.modules().getModuleByIndex(parameter->moduleID));
         if (circuit < 0)
             continue;
-        slot.target = static_cast<float*>(parameterManager_->getValuePointer(slot.targetParameter));
+        slot.target = static_cast<float*>(parameters_->getValuePointer(slot.targetParameter));
         if (!slot.target)
             continue;
         slot.minimum = parameter->minValue;

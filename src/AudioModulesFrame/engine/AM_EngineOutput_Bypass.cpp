@@ -6,7 +6,7 @@
 #include <bit>
 
 // What the host sends in comes out; an output without an input is silent.
-void AM_AudioMan::passBypassedBlock() {
+void AM_EngineOutput::passBypassedBlock() {
     wasBypassed_ = true;
     const int32_t numSamples = globals_->hostBlockSamples;
     for (size_t channel = 0; channel < AM_MAX_HOST_CHANNELS; ++channel) {
@@ -22,21 +22,22 @@ void AM_AudioMan::passBypassedBlock() {
 }
 
 // The events of the bypassed blocks are lost, note-offs included.
-void AM_AudioMan::silenceAllNotes() {
+void AM_EngineOutput::silenceAllNotes() {
     constexpr int32_t numMidiChannels = 16;
     constexpr float allNotesOff = 123.0f;
     for (int32_t channel = 0; channel < numMidiChannels; ++channel)
-        sendMidiEvent(AM_MidiEvent::make(AMET_AllNotesOff, channel, allNotesOff, 0.0f, 0), 0);
+        manager_.events().sendMidiEvent(
+            AM_MidiEvent::make(AMET_AllNotesOff, channel, allNotesOff, 0.0f, 0), 0);
 }
 
-void AM_AudioMan::createSampleDelays() {
-    const auto size =
-        static_cast<int>(std::bit_ceil(host().getModuleLatency() + AM_HostStream::latency + 1));
+void AM_EngineOutput::createSampleDelays() {
+    const auto size = static_cast<int>(
+        std::bit_ceil(manager_.host().getModuleLatency() + AM_HostStream::latency + 1));
     for (int32_t channel = 0; channel < getNumHostChannels(); ++channel)
         sampleDelays_[channel] = std::make_unique<sampleDelay>(size);
 }
 
-void AM_AudioMan::bypassThroughSampleDelays() {
+void AM_EngineOutput::bypassThroughSampleDelays() {
     const int32_t numSamples = globals_->hostBlockSamples;
     int numPassed = 0;
     for (; numPassed < getNumHostChannels(); ++numPassed) {
@@ -45,7 +46,8 @@ void AM_AudioMan::bypassThroughSampleDelays() {
         sampleDelay* const delay = sampleDelays_[numPassed].get();
         if (!input || !output || !delay)
             break;
-        delay->set(static_cast<int>(std::atomic_ref(description_.latency).load()));
+        delay->set(
+            static_cast<int>(std::atomic_ref(manager_.getProcessDescription().latency).load()));
         for (int32_t i = 0; i < numSamples; ++i) {
             delay->write(input[i]);
             output[i] = delay->tap(delay->length());
@@ -54,7 +56,7 @@ void AM_AudioMan::bypassThroughSampleDelays() {
     meters_.clear(numPassed);
 }
 
-void AM_AudioMan::writeSampleDelays() {
+void AM_EngineOutput::writeSampleDelays() {
     for (int32_t channel = 0; channel < getNumHostChannels(); ++channel) {
         const float* const input = globals_->inputs[channel];
         sampleDelay* const delay = sampleDelays_[channel].get();
