@@ -25,7 +25,7 @@ class AM_ControllerInput {
 public:
     explicit AM_ControllerInput(AM_AudioMan& manager);
 
-    // The thread that delivers events: one control change; channel 0..15, data bytes 0..127.
+    // The thread that delivers events: every control change; channel 0..15, data bytes 0..127.
     void handleMidiLearn(uint8_t channel, uint8_t controller, uint8_t value, int32_t timestamp);
     // One MIDI message; returns the bytes used, 0 for a message that isn't complete or not taken.
     int32_t processMidiBytes(const uint8_t* bytes, size_t length, int32_t timestamp);

@@ -1,5 +1,4 @@
 // MIDI messages from the host, and the assignments of controllers to parameters.
-#include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/engine/AM_ControllerInput.h"
 #include "AudioModulesFrame/engine/AM_EngineParameters.h"

@@ -20,7 +20,7 @@ public:
     void setHostName(std::string_view name);
     const std::string& getHostName() const { return hostName_; }
     const HostTraits& traits() const { return *traits_; }
-    void setPluginApi(std::string_view name);  // "CLAP", "VST3", "VST2"
+    void setPluginApi(std::string_view name);  // "CLAP", "VST3", "VST2", "AAX"
     const std::string& getPluginApi() const { return pluginApi_; }
 
     // Any thread. A change is broadcast to all modules.
@@ -32,7 +32,7 @@ public:
     uint32_t getModuleLatency() const { return moduleLatency_; }
     // Any thread: the base latency may have changed.
     void updateLatency();
-    // Tells the host the latency of `ProcessDescription` when it has changed.
+    // Tells the host a changed latency. Offline the audio thread does it too, in the first block.
     void reportLatency();
     // The same with every tick, but some hosts are told only after what follows. Any thread: a
     // sound was loaded, or the format has processed a block.

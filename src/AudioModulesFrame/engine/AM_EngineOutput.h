@@ -34,7 +34,7 @@ public:
 
     // What `AM_AudioMan::render` does.
     void render();
-    // The same through the multi-channel renderer, without taking events and without the fade.
+    // The same through the multi-channel renderer, without bypass and fade.
     void renderChunked();
     AM_MultiChannelRenderer& getRenderer() { return renderer_; }
     // Each host channel belongs to one engine channel: no layouts, and the outputs are those that
@@ -98,7 +98,7 @@ public:
     const AM_LevelMeters& getLevelMeters() const { return meters_; }
     // Main thread, every tick: notices a host that has stopped, and a block that doesn't end.
     void watchBlocks();
-    // The host has asked for no block for a second. Main thread.
+    // No block, or bypassed, for a second. Main thread.
     bool isStopped() const;
 
 private:

@@ -1,7 +1,5 @@
 #include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 
-#include "AM_Files/AM_FilesystemSupport.h"
-#include "AM_STD/AM_Text.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
@@ -15,9 +13,8 @@
 #include "AudioModulesFrame/parameters/AM_CustomParams.h"
 #include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
-#include "Platform/AM_Platform.h"
 
-#include <algorithm>
+#include <filesystem>
 
 namespace fs = std::filesystem;
 

@@ -12,7 +12,7 @@
 #include <string_view>
 #include <vector>
 
-// A text taken apart; both directions use it. Characters beyond the limits above are cut.
+// A text taken apart; both directions use it. Characters beyond the limits below are cut.
 struct AM_InterComMessage {
     std::vector<std::string> addressees;
     std::string command;

@@ -27,9 +27,9 @@ public:
     void startOwnDispatcher();
     void stopOwnDispatcher();
 
-    // The callback runs on the audio thread for what the engine finds there (codes 1, 2, 9, 10),
-    // else on the main thread; the format hands on what its host wants elsewhere. An empty function
-    // ends notifications; not while a block renders.
+    // The callback runs on the audio thread for what the engine finds there (codes 1, 2, 9, 10, and
+    // 3 in an offline first block), else on the main thread; the format hands on what its host
+    // wants elsewhere. An empty function ends notifications; not while a block renders.
     using HostCallback = std::function<void(AM_HostNotification code, int32_t value)>;
     void setHostCallback(HostCallback callback);
     // Any thread. What arises on the main thread is delivered when its outermost scope has let go.

@@ -10,10 +10,10 @@ class AM_AudioMan;
 class AM_MainLoopCircuit;
 struct globalData;
 
-// Renders instances without audio inputs. Audio thread only.
+// Renders instances without audio inputs, which only tests do. Audio thread only.
 //
-// Modules with outputs of their own publish them in `outputMap`, which the audio manager's render
-// reads too.
+// Vantor-1M's outputs are published in `outputMap` and `voltageOutputs`, which the engine's own
+// output reads.
 class AM_MultiChannelRenderer {
 public:
     static constexpr int maximumChannels = 16;
