@@ -16,6 +16,8 @@ public:
     void add(const AM_AudioObject& module) {
         const std::span block(module.getParameterMemory(),
                               module.getParameterMemorySize() / sizeof(float));
+        if (block.empty())
+            return;
         blocks_.push_back(block);
         last_.insert(last_.end(), block.begin(), block.end());
     }

@@ -18,6 +18,9 @@ float joinFades(float first, float second) {
 void AM_SettingsFade::follow(AM_AudioObject& module) {
     block_ = {module.getParameterMemory(), module.getParameterMemorySize() / sizeof(float)};
     heard_.assign(block_.begin(), block_.end());
+    // Like the block itself it fills whole cache lines, which a circuit copies to modulate them.
+    constexpr size_t line = AM_CACHE_LINE / sizeof(float);
+    heard_.resize((block_.size() + line - 1) / line * line);
     switches_.clear();
     for (uint32_t i = 0; i < module.getNumParameters(); ++i) {
         const ParamInfo* const info = module.getParameterInfo(i);

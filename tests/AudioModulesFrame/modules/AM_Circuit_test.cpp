@@ -17,6 +17,7 @@ using enum ParamKind;
 constexpr uint32_t numSubBlocks = AM_SIZE_BUFFER / AM_SIZE_SUBBLOCK;
 constexpr ParamInfo gainParameters[] = {
     {"Gain", "Gain", continuous, 0, 10, 1, ParamFlag::knob},
+    {"Mode", "Mode", integer, 0, 1, 0, ParamFlag::automatable},
 };
 
 // Multiplies its channels, publishes the gain it saw and writes its letter into a log.
@@ -191,6 +192,11 @@ TEST_F(Circuit, ModulatesACopyOfTheParameters) {
     b.setModulation({&step, 1});
     EXPECT_EQ(tree.render(1.0f)[0], 9.0f);
     EXPECT_EQ(b.getParameterMemory()[0], 3.0f);
+
+    // Until it has faded out, it plays as it was set before.
+    b.getParameterMemory()[0] = 5.0f;
+    *static_cast<int32_t*>(b.getParameterPointer(1)) = 1;
+    EXPECT_EQ(tree.render(1.0f)[0], 9.0f);
 }
 
 TEST_F(Circuit, AppliesAndUndoesTheGlobalMatrix) {
