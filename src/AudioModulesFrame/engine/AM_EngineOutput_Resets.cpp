@@ -116,13 +116,17 @@ bool AM_EngineOutput::mayTakeTime() const {
     return manager_.host().getRenderMode() == AM_RenderMode::offline || !AM_STD::isOnAudioThread();
 }
 
+// Holds the gate like a block: what the modules are asked and told is the audio thread's.
 void AM_EngineOutput::startSong() {
     constexpr double longestPause = 1.0;  // seconds between two echoes
+    if (!manager_.gate().enter())
+        return;
     bool isKeyHeld = false;
     bool isAtRest = quietTime_ > longestPause;
     manager_.sendMessage(AM_TYPE_AudioObject, AM_Message_AskForSound{isKeyHeld, isAtRest});
     if (isAtRest && !isKeyHeld)
         manager_.sendMessage(AM_TYPE_AudioObject, AM_Message_SongStarts{});
+    manager_.gate().leave();
 }
 
 // Before a chunk: all that sounds ends, tails and echoes too.

@@ -1,6 +1,7 @@
 // What leaves and enters an engaged instance, sample by sample.
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 
+#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "AudioModulesFrame/engine/AM_EngineStates.h"
@@ -13,6 +14,7 @@
 #include <gtest/gtest.h>
 #include <limits>
 #include <numeric>
+#include <thread>
 
 namespace AM_AudioManager_test {
 
@@ -185,6 +187,29 @@ TEST(AudioManager, requestsRunInOrderAtTheNextChunkOrAtOnceWhenNothingRenders) {
     instance.renderBlock(64);
     const std::vector<SampleCounter::Request> expected{{1, 10, 0}, {2, 20, 64}, {3, 30, 64}};
     EXPECT_EQ(instance.counter->requests, expected);
+}
+
+TEST(AudioManager, noSongStartsWhileAnotherThreadServesRequests) {
+    struct Player : AM_AudioObject {
+        using AM_AudioObject::AM_AudioObject;
+        void handleRequest(uint32_t, int32_t) override {
+            std::thread([this] { getOwner()->output().startSong(); }).join();
+        }
+        void receiveMessage(AM_Object* sender, AM_Message message) override {
+            numStarts += message.is<AM_Message_AskForSound>() ? 1 : 0;
+            AM_AudioObject::receiveMessage(sender, message);
+        }
+        int numStarts = 0;
+    };
+    struct Instance : AM_AudioMan {
+        Instance() { engage(); }
+        void createModules() override { addModule(player = new Player(this, "Play: Player")); }
+        Player* player = nullptr;
+    } instance;
+    instance.gate().postRequest(*instance.player, 0, 0);
+    EXPECT_EQ(instance.player->numStarts, 0);
+    instance.output().startSong();
+    EXPECT_EQ(instance.player->numStarts, 1);
 }
 
 TEST(AudioManager, aBypassPassesTheInputAndLeavesNoNoteHanging) {
