@@ -11,7 +11,7 @@ namespace AM_Presets {
 struct PresetRecord {
     PresetFileKind format = PresetFileKind::none;
     std::filesystem::path file;
-    DbPath dbPath;          // of its folder
+    DbPath dbPath;  // of its folder
     // When the file was written, in seconds since 1970. Older versions store whole ones.
     double last = 0.0;
     // Empty until a PresetReader has read the file
