@@ -15,6 +15,7 @@
 
 #include <chrono>
 #include <cstdlib>
+#include <functional>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <thread>
@@ -92,12 +93,16 @@ class HostedEditors : public testing::Test {
 protected:
     void SetUp() override { plugin.host.activate(48000.0, numFrames); }
 
-    // The editor's own size request comes with its fifth tick.
-    void runUntilTicked(Format& ticking) {
-        ticking.host.editorNews().takeSize();
+    // The host hears a size at the opening, and again with the editor's fifth tick. In AAX a thread
+    // ticks, and may have done so before the host looks.
+    void openUntilTicked(Format& opened, const std::function<void()>& onceOpen) {
+        const EditorNews& news = opened.host.editorNews();
+        const int numBefore = news.countSizes();
+        ASSERT_TRUE(opened.host.openEditor(window.id()));
+        onceOpen();
         ASSERT_TRUE(waitFor([&] {
-            ticking.host.idle();
-            return ticking.host.editorNews().takeSize().has_value();
+            opened.host.idle();
+            return news.countSizes() >= numBefore + 2;
         }));
     }
 
@@ -153,8 +158,7 @@ TYPED_TEST(HostedEditors, TellTheHostWhenThereIsSomethingToSave) {
         EXPECT_FALSE(info.publishedIndex.exists()) << parameter;
         view.view_setParameter(static_cast<int>(info.ParamID), value);
     };
-    ASSERT_TRUE(host.openEditor(this->window.id()));
-    this->runUntilTicked(this->plugin);
+    this->openUntilTicked(this->plugin, [] {});
     host.editorNews().takeStateChange();
 
     set("PCore", "PAGE", 3.0f);
@@ -181,9 +185,7 @@ TYPED_TEST(HostedEditors, ComeAndGoBesideAnotherAndLeaveNothing) {
     TypeParam other;
     const auto openBoth = [&] {
         ASSERT_TRUE(this->plugin.host.openEditor(this->window.id()));
-        ASSERT_TRUE(other.host.openEditor(this->window.id()));
-        this->plugin.host.closeEditor();
-        this->runUntilTicked(other);
+        this->openUntilTicked(other, [&] { this->plugin.host.closeEditor(); });
         other.host.closeEditor();
     };
     openBoth();

@@ -33,6 +33,7 @@ public:
     void hearSize(WindowSize size) {
         const std::lock_guard guard(lock_);
         size_ = size;
+        ++numSizes_;
     }
     // There is something to save.
     void hearStateChange() { stateChanged_ = true; }
@@ -48,9 +49,13 @@ public:
     }
     bool takeStateChange() { return stateChanged_.exchange(false); }
 
+    // All that have come so far, taken or not.
+    int countSizes() const { return numSizes_; }
+
 private:
     std::mutex lock_;
     std::vector<HeardEdit> edits_;
     std::optional<WindowSize> size_;
+    std::atomic<int> numSizes_{0};
     std::atomic<bool> stateChanged_{false};
 };

@@ -1,10 +1,12 @@
 // Presets and folders dropped on every kind of folder, and folders dragged out.
 #include "AM_Files/AM_FileArchive.h"
 #include "AM_View/dialogs/AM_Modal.h"
+#include "AM_View/interface/AM_EditorScope.h"
 #include "AM_View/manager/AM_ViewPrompts.h"
 #include "ListTest.h"
 #include "presets/lists/BackgroundJobs.h"
 #include "presets/lists/CurrentPreset.h"
+#include "presets/lists/LongWork.h"
 #include "presets/lists/PresetFiles.h"
 #include "presets/lists/PresetTagging.h"
 #include "presets/lists/PresetTree.h"
@@ -269,17 +271,24 @@ struct LongDrop : ListTest {
         open();
     }
 
+    // Up to its first wait. Each tick may bring it to its end if the machine is busy.
     void beginDrop(EditorRig& editor, const std::unique_ptr<Drag>& drag, const char* place) {
-        editor.run([&] {
+        const AM_EditorScope scope(&editor.player().engine);
+        const bool hasEnded = editor.viewMan().prompts().getModal().run([&] {
             ModulePresetList::find(editor.viewMan())
                 ->tree()
                 .findFolder(DbPath(place))
                 ->performDrop(drag->session);
         });
-        ASSERT_TRUE(isAtWork(editor));
+        ASSERT_FALSE(hasEnded);
     }
     static bool isAtWork(EditorRig& editor) {
         return editor.viewMan().prompts().getModal().isWaiting();
+    }
+    // And until the lists are filled again, as the work may end before a scan.
+    void waitUntilDone() {
+        ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig); }));
+        waitUntilReady();
     }
     std::ptrdiff_t countTagged(const char* tag) {
         return std::ranges::count_if(many, [&](const std::string& file) {
@@ -321,11 +330,11 @@ TEST_F(LongDrop, OutlastsAScanAnotherProgramsLockAndItsEditor) {
     const auto drag = dragOf(many);
     beginDrop(rig, drag, "Tags/Character/Bright");
     list().library().rescanPresets();
-    ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig); }));
+    waitUntilDone();
     expectTag("Bright");
     beginDrop(rig, drag, "Favourites/Favourite 2");
     list().library().rescanPresets();
-    ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig); }));
+    waitUntilDone();
     EXPECT_EQ(in("Favourites/Favourite 2").size(), many.size());
     rescan();
 
@@ -336,7 +345,7 @@ TEST_F(LongDrop, OutlastsAScanAnotherProgramsLockAndItsEditor) {
     rig.tick(5);
     EXPECT_TRUE(exists(path(many.front()))) << "its marks could not follow";
     other.reset();
-    ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig); }));
+    waitUntilDone();
     EXPECT_EQ(in("User").size(), many.size() + 1);
     EXPECT_EQ(in("Tags/Character/Bright").size(), many.size());
     EXPECT_EQ(boxes(), Texts());
@@ -345,8 +354,8 @@ TEST_F(LongDrop, OutlastsAScanAnotherProgramsLockAndItsEditor) {
         file.erase(file.find("Many/"), 5);
     const auto last = dragOf(many);
     beginDrop(rig, last, "Tags/Features/Glide");
+    ASSERT_TRUE(rig.waitUntil([&] { return countTagged("'Glide'") > 0; }));
     closeAndReopen();
-    EXPECT_GT(countTagged("'Glide'"), 0);
     EXPECT_EQ(std::ssize(in("Tags/Features/Glide")), countTagged("'Glide'"));
 }
 
@@ -360,7 +369,7 @@ TEST_F(LongDrop, ReachesEveryPresetThoughAScanNumbersThemAnew) {
         ASSERT_TRUE(isAtWork(rig));
         remove(path(stale));
         list().library().rescanPresets();
-        ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig); }));
+        waitUntilDone();
         expectTag(tag);
     };
     const auto drag = dragOf(many);
@@ -382,7 +391,7 @@ TEST_F(LongDrop, MovesTheMarksThoughTheLibraryIsToBeScanned) {
     list().library().rescanPresets();
     ofAnotherProcess->startRescan();
     PresetLibrary::tickUntilReady(*ofAnotherProcess);
-    ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig) && list().library().canWrite(); }));
+    waitUntilDone();
     const Texts moved = in("Local/Bass");
     EXPECT_EQ(std::ranges::count_if(moved, [](const auto& name) { return name.ends_with("=2"); }),
               std::ssize(many));
@@ -396,7 +405,7 @@ TEST_F(LongDrop, WaitsForAScanThatBeginsWhileItWaitsForFiles) {
     rig.tick(5);
     list().library().rescanPresets();
     ofAnotherInstance.reset();
-    ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig); }));
+    waitUntilDone();
     EXPECT_EQ(boxes(), Texts());
     expectTag("Bright");
 }
@@ -443,7 +452,7 @@ TEST_F(LongDrop, SeveralOfAClosingEditorWaitNoLongerThanOne) {
 TEST_F(LongDrop, RenamesNoRowWithoutItsFileWhenTheEditorCloses) {
     const auto drag = dragOf(many);
     beginDrop(rig, drag, "Author/Bo");
-    ASSERT_TRUE(rig.waitUntil([&] { return !isAtWork(rig); }));
+    waitUntilDone();
     rig.run([&] { folder("Author/Bo").rename("Zed"); });
     ASSERT_TRUE(isAtWork(rig));
     std::optional<LibraryDatabase::FilesInWork> ofAnotherInstance(std::in_place);
@@ -459,8 +468,10 @@ TEST_F(LongDrop, RenamesNoRowWithoutItsFileWhenTheEditorCloses) {
 }
 
 TEST_F(LongDrop, OfAClosingEditorWaitsForOthersToEndTheirChanges) {
+    // No thread has to collect so few: the drop waits for the others from the start.
+    const Texts few(many.begin(), many.begin() + LongWork::fewestSteps - 1);
     const auto closeDuring = [&](const char* place, const char* tag, const auto& endChange) {
-        const auto drag = dragOf(many);
+        const auto drag = dragOf(few);
         beginDrop(rig, drag, place);
         const std::jthread other([&] {
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
