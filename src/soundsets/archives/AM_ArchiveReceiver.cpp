@@ -53,7 +53,11 @@ AM_FileArchive::SoundsetCheck::Modules listModules(const AM_ViewMan& viewMan) {
     return modules;
 }
 
-void tellOfScan(AM_ViewMan& viewMan) {
+// Either the library's disk is away, or a scan holds the database.
+void tellWhyBlocked(AM_ViewMan& viewMan) {
+    const ModulePresetList* list = ModulePresetList::find(viewMan);
+    if (list && list->library().tellIfAway())
+        return;
     const PresetPrompts prompts(viewMan);
     prompts.tellError("Error During Installation!", prompts.text("blocked during preset scan"));
 }
@@ -158,7 +162,7 @@ bool AM_ArchiveReceiver::startInstall() {
     const auto database = list ? list->library().shareDatabase() : nullptr;
     if (!database || !database->beginInstall()) {
         // Another process may have begun a scan since the last tick.
-        tellOfScan(viewMan_);
+        tellWhyBlocked(viewMan_);
         return false;
     }
     const auto context = std::make_shared<AM_FileArchive::InstallThreadContext>();
@@ -215,7 +219,7 @@ void selectAndInstallSoundset(AM_ViewMan& viewMan) {
     if (viewMan.transfers().isArchiveInstallRunning())
         return;
     if (viewMan.getViewInterface().isPresetScanRunning())
-        return tellOfScan(viewMan);
+        return tellWhyBlocked(viewMan);
     const auto archive = AM_Dialog::selectFile(
         "Select tolvane Soundset", AM_Dialog::FileFilter{"tolvane Soundset", {".tolvane-soundset"}},
         SFindDirectory(FolderKind::downloads, FolderDomain::user, {}, CreationMode::mustExist));

@@ -1,6 +1,7 @@
 // Finds each entry's place in the data folder, and compares it with what lies there.
 #include "soundsets/archives/InstallPlan.h"
 
+#include "AM_Files/AM_DataFolder_Search.h"
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/FolderMap.h"
 #include "AM_STD/AM_TraceFormat.h"
@@ -156,6 +157,7 @@ InstallPlan planInstall(Reader& reader, const ProductNames& plugin) {
     const LastInstall last(plugin, getTitle(reader));
 
     InstallPlan plan;
+    plan.dataFolder = findDataFolder(plugin.product).value_or(path());
     std::vector<Entry> written;
     std::size_t numTooDeep = 0;
     plan.isNewRevision = last.revision != getRevision(reader);

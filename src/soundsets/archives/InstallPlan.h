@@ -23,6 +23,7 @@ struct InstallPlan {
         Action action;
     };
 
+    path dataFolder;  // in which the entries have their places
     std::vector<Entry> entries;
     std::set<std::string> moduleNames;  // of the modules that get presets
     bool isNewRevision = true;          // the receipt is of another revision, or missing

@@ -1,6 +1,7 @@
 // The worker's side of an install: carries out each soundset's plan, and indexes the presets.
 #include "soundsets/archives/SoundsetInstall.h"
 
+#include "AM_Files/AM_DataFolder_Search.h"
 #include "AM_Files/AM_FilesystemSupport.h"
 #include "AM_Files/AM_PersistentThread.h"
 #include "AM_Files/AM_String.h"
@@ -48,29 +49,38 @@ std::error_code makeWritableFolder(const path& folder) {
     return error;
 }
 
-// Carries out the plan of one soundset. What fails is counted, and the next entry follows.
+// Carries out the plan of one soundset. What fails is counted, and the next entry follows; only
+// without the data folder the install ends, by an exception.
 class PlanApplier {
 public:
-    PlanApplier(Reader& reader, InstallThreadContext& context)
-        : reader_(reader), context_(context) {}
+    PlanApplier(Reader& reader, const InstallPlan& plan, InstallThreadContext& context)
+        : reader_(reader), plan_(plan), context_(context) {}
 
-    void apply(const InstallPlan& plan) {
+    void apply() {
         std::size_t done = 0;
-        for (const InstallPlan::Entry& entry : plan.entries) {
+        for (const InstallPlan::Entry& entry : plan_.entries) {
             if (context_.isCancelled())
                 return;
+            requireDataFolder();
             if (entry.action == Action::makeFolder)
                 makeFolder(entry.destination);
             else if (entry.action == Action::keep)
                 context_.keptFiles.push_back(entry.destination);
             else if (entry.action != Action::none)
                 writeFile(entry);
-            context_.showSteps(++done, plan.entries.size());
+            context_.showSteps(++done, plan_.entries.size());
         }
+        requireDataFolder();  // a plan that was made without it is empty
     }
 
 private:
     using Action = InstallPlan::Action;
+
+    // New folders in the place of a disk that has gone would hide what is saved next.
+    void requireDataFolder() const {
+        if (!isValidDataFolder(plan_.dataFolder, context_.plugin.product))
+            throw std::runtime_error("The data folder is missing.");
+    }
 
     void makeFolder(const path& folder) {
         if (const std::error_code error = makeWritableFolder(folder))
@@ -145,11 +155,13 @@ private:
 
     template <typename... Args>
     bool fail(AM_STD::LogPattern<Args...> pattern, const Args&... args) {
+        requireDataFolder();
         context_.countError(AM_STD::formatLogText<Args...>(pattern, args...));
         return false;
     }
 
     Reader& reader_;
+    const InstallPlan& plan_;
     InstallThreadContext& context_;
     std::optional<path> backupFolder_;  // made for the first file that needs it
     path preparedFolder_;
@@ -224,7 +236,7 @@ InstallOutcome installSoundset(Reader& reader, InstallThreadContext& context) {
         plan.checksums[name] = checksum;
 
     context.progress->report(fmt::format("installing '{}'", context.lastTitle));
-    PlanApplier(reader, context).apply(plan);
+    PlanApplier(reader, plan, context).apply();
     if (context.isCancelled())
         return InstallOutcome::nothingToInstall;
     // Without a change the old receipt stays, since it still tells which files are ours.
@@ -266,7 +278,7 @@ void indexPresets(InstallThreadContext& context) {
 std::string describeOutcome(InstallOutcome outcome, const InstallThreadContext& context) {
     if (context.isCancelled())
         return "installation cancelled";
-    if (context.errorCount > 0 && context.numWritten > 0)
+    if (context.errorCount > 0 && context.numWritten > 0 && outcome == InstallOutcome::installed)
         return fmt::format("installed, but {} file(s) failed", context.errorCount);
     if (context.errorCount > 0 || outcome == InstallOutcome::nothingToInstall)
         return "could not install soundset";

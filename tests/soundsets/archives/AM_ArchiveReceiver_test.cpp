@@ -1,6 +1,7 @@
 // Soundsets dropped on a real editor, which may close at any moment.
 #include "soundsets/archives/AM_ArchiveReceiver.h"
 
+#include "AM_Files/AM_DataFolder.h"
 #include "AM_View/manager/AM_ViewPrompts.h"
 #include "AM_View/manager/AM_ViewTransfers.h"
 #include "Platform/AM_Input.h"
@@ -331,6 +332,17 @@ TEST_F(ArchiveReceiver, TheCommandInstallsWhatIsPickedOrSaysWhyNot) {
     configure({{"sub_product", "Vantor-1"}});
     command();
     EXPECT_EQ(list().shown().getDisplayedItems().size(), 2u);
+}
+
+TEST_F(ArchiveReceiver, WhileTheDataFolderIsMissingAnInstallSaysSo) {
+    ASSERT_TRUE(writeDataPathToRegistry("Vantor-1", rig.dataFolder()));
+    rename(rig.dataFolder(), rig.dataFolder().parent_path() / "away");
+    drop({zip()});
+    EXPECT_EQ(boxes(), Texts{"Data folder missing"});
+    rig.user().pick(archive);
+    rig.run([&] { selectAndInstallSoundset(rig.viewMan()); });
+    EXPECT_EQ(boxes(), Texts{"Data folder missing"});
+    EXPECT_FALSE(exists(rig.dataFolder()));
 }
 
 TEST_F(ArchiveReceiver, ShiftPacksAndUnpacksAndAsksBeforeReplacing) {

@@ -232,6 +232,37 @@ TEST_F(SoundsetInstall, ACancelledInstallEndsWithinAFileAndTheNextOneCompletesIt
     EXPECT_FALSE(context->backupsFolder) << "of a file that nobody has changed";
 }
 
+TEST_F(SoundsetInstall, WhenTheDataFolderGoesNothingIsWrittenInItsPlaceAndTheNextOneCompletesIt) {
+    // Whichever comes first, the other one's folder is still to be made.
+    const Path large[] = {"Tunefiles/a.tun", "Wavetables/a.wav"};
+    for (const Path& name : large)
+        inflate(source / name, 200);
+    beginTask();
+    const Path away = testFolder() / "Away";
+    std::jthread user([&] {
+        EXPECT_TRUE(waitFor([&] {
+            return std::ranges::any_of(large, [&](const Path& name) {
+                return exists(AM_FileArchive::partialPath(data / name));
+            });
+        }));
+        rename(data, away);
+    });
+    installArchives({source}, *context);
+    user.join();
+    EXPECT_FALSE(exists(data));
+    EXPECT_EQ(context->progress->getMessage(), "could not install soundset");
+    EXPECT_EQ(context->errorCount, 1);
+    EXPECT_EQ(context->firstError, "The data folder is missing.");
+    EXPECT_EQ(install({source}), "could not install soundset");
+    EXPECT_EQ(context->firstError, "The data folder is missing.") << "when the next one is planned";
+
+    rename(away, data);
+    EXPECT_EQ(install({source}), "soundsets installed");
+    EXPECT_EQ(filesBelow(pads), filesBelow(source / "Presets/Vantor-1/Pads"));
+    for (const Path& name : large)
+        EXPECT_EQ(file_size(data / name), file_size(source / name));
+}
+
 TEST_F(SoundsetInstall, AfterUpdatesThatWereCutShortTheVersionBeforeComesBack) {
     const Tree before = {{"Cold.qpf", preset("cold")}, {"Warm.qpf", preset("mine")}};
     install({zip()});
