@@ -38,7 +38,7 @@ constexpr std::string_view reticulators[] = {"Match", "Smooth", "Linear"};
 constexpr std::string_view precisions[] = {"Low", "Medium", "High", "Extreme"};
 constexpr std::string_view dissimilarities[] = {"Total", "Blockwise", "Sequential", "Recursive",
                                                 "MiddlePoint"};
-constexpr std::string_view curvatures[] = {"L", "S", "Lpointy", "Lsharp", "Ssharp"};
+constexpr std::string_view curvatures[] = {"L", "S", "Lpointy", "Lsharp", "Ssharp", "Q"};
 constexpr std::string_view morphTypes[] = {"Crossfade", "Point By Point", "Closest X",
                                            "Closest X & Y", "Peaks & Valleys"};
 constexpr std::string_view moveModeNames[] = {"Squish", "Keep Shape", "Keep Order", "Env Mode"};

@@ -5,7 +5,7 @@
 
 namespace {
 
-// In the order of the segment tools' shapes; all but the last are choices for the arrow.
+// In the order of the segment tools' shapes, which are the choices for the arrow.
 constexpr ToolCode segmentToolCodes[] = {ToolCode::L,      ToolCode::S,      ToolCode::Lpointy,
                                          ToolCode::Lsharp, ToolCode::Ssharp, ToolCode::Q};
 
@@ -115,7 +115,7 @@ void UNO_Curve_EditController::executeTool(ToolCode code, int value) {
             showsHandles_ = isOn;
             return;
         case CurvatureSelect:
-            if (value >= 0 && value + 1 < std::ssize(segmentTools_)) {
+            if (value >= 0 && value < std::ssize(segmentTools_)) {
                 curvature_ = value;
                 toolSets[ArrowTool].segment = &segmentTools_[value];
             }

@@ -540,11 +540,26 @@ TEST_F(CurveEditor, ACursorThatTheSkinLacksIsReportedOnce) {
     EXPECT_EQ(said.find("cursor not found", first == said.npos ? first : first + 1), said.npos);
 }
 
-TEST_F(CurveEditor, TheCurvatureCellShowsWhatIsChosen) {
-    use(CurvatureSelect, 3);
-    const auto cells = editor.getItems();
-    const auto cell = std::ranges::find(cells, static_cast<int>(CurvatureSelect), &PaletteItem::id);
-    EXPECT_EQ(cell->value, 3);
+TEST_F(CurveEditor, TheCurvatureCellGivesTheArrowEveryShapeAndShowsWhichItHas) {
+    const auto bend = [&] {
+        store({{0, 0}, {1, 1}});
+        rig.dragBy(at(0.5f, 0.5f), {230, -60});
+        return stored();
+    };
+    for (const ToolCode shape : {L, S, Lpointy, Lsharp, Ssharp, Q}) {
+        const std::string name(toolCodeName[static_cast<int>(shape)]);
+        SCOPED_TRACE(name);
+        use(ArrowTool);
+        rig.user().choose(name);
+        rig.click(findCell(CurvatureSelect));
+        const Array bent = bend();
+        const auto cell = std::ranges::find(editor.getItems(), static_cast<int>(CurvatureSelect),
+                                            &PaletteItem::id);
+        EXPECT_EQ(cell->choices[static_cast<std::size_t>(cell->value)], name);
+        show("Arrow-" + name);
+        use(shape);
+        EXPECT_FALSE(differsFrom(bent, bend()));
+    }
 }
 
 TEST_F(CurveEditor, TheKeyGStepsThroughTheGuides) {
