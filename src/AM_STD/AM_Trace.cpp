@@ -201,6 +201,7 @@ void setLogFolderFinder(LogFolderFinder finder) {
 }
 
 void setTraceReader(TraceReader reader) {
+    lineCount = 0;
     traceReader = reader;
 }
 

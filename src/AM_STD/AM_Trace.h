@@ -56,7 +56,7 @@ void flushAudioTrace();
 using LogFolderFinder = std::optional<std::filesystem::path> (*)();
 void setLogFolderFinder(LogFolderFinder finder);
 
-// Hands every piece of a line to the reader instead of writing it; null ends that. For tests.
+// For tests: the reader gets what would be written, and the lines count anew. Null ends that.
 using TraceReader = void (*)(std::string_view piece);
 void setTraceReader(TraceReader reader);
 

@@ -87,7 +87,7 @@ public:
             .set({{"PushOnly", "Yes", 1}});
     }
 
-    // Two buttons, for a lab that listens to them: see listenToSteppers().
+    // Two buttons, for a lab that listens to them: see listenTo().
     void steppers(Point corner) {
         const Box box{corner.x, corner.y, 28, toolRow};
         pushButton(name_ + "Prev", box);
