@@ -344,7 +344,8 @@ void Vantor_Envelope::reset() {
     forEachState<Voice>([&](Voice& voice) {
         voice.sustain = {0.01f * values[sustainLevel]};
         voice.velocityDepth = {0.01f * values[velocityDepth]};
-        voice.charge = 0.0;
+        voice.stage = Stage::release;  // a decay would climb to its sustain without a key
+        voice.setLevel(0.0f);
         voice.inputs.clear();
         voice.inputs.set(inputDelay);
         voice.numSteadyInputs = 0;

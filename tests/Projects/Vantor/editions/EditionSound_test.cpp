@@ -474,6 +474,19 @@ TEST(EditionSound, TheFirstKeyBehindAPanicButtonSoundsThoughBothHadToWait) {
     }
 }
 
+TEST(EditionSound, AllSoundOffLeavesNothingForTheEchoes) {
+    for (const Edition edition : {Edition::vantor1, Edition::vantor5}) {
+        EditionPlayer player(edition);
+        arrangeEffects(player.engine, {"Vadazod"});
+        player.render(0.5);
+        player.play({{0.0, 1.0, 57}});
+        player.addEvent(0.5, AMET_AllNotesOff, AM_MidiEvent::allSoundOff, 0.0f);
+        player.render(2.0);
+        EXPECT_GT(Measure::peak(cut(player.outputs[0], 0.6, 0.9)), 0.01);
+        EXPECT_LT(Measure::peak(cut(player.outputs[0], 1.02, 2.5)), 1e-4);
+    }
+}
+
 TEST(EditionSound, ANoteAtTheEndOfABlockDoesNotSurviveTheHostsReset) {
     EditionPlayer player(Edition::vantor1);
     player.addEvent(250 / 48000.0, AMET_Note, 57.0f, 100.0f);

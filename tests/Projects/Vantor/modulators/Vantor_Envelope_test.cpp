@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <gtest/gtest.h>
+#include <ranges>
 #include <string>
 #include <vector>
 
@@ -81,6 +82,23 @@ TEST(Envelope, ModesDifferInWhatTheKeyDoes) {
         player.harness.render(1.0);
         EXPECT_NEAR(player.at(0.49) / player.at(0.3), whileHeld, 0.01) << name;
         EXPECT_NEAR(player.at(0.53) / player.at(0.49), afterwards, 0.05) << name;
+    }
+}
+
+TEST(Envelope, IsSilentAfterAReset) {
+    for (const float mode : {0.0f, 1.0f, 2.0f}) {
+        Player player;
+        player.set("Mode", mode);
+        player.set("Dec", 80);
+        player.set("Sus", 50);
+        player.set("Rel", 80);
+        player.harness.play({{.start = 0.0, .length = 0.05}});
+        player.harness.render(0.05);
+        EXPECT_GT(player.levels().back(), 0.5f);
+        const auto numBefore = static_cast<ptrdiff_t>(player.levels().size());
+        player.envelope.reset();
+        player.harness.render(0.5);
+        EXPECT_EQ(std::ranges::max(player.levels() | std::views::drop(numBefore)), 0.0f) << mode;
     }
 }
 
