@@ -57,6 +57,8 @@ struct AM_MidiEvent {
     int32_t controller = -1;
     double value = 0.0;  // field2 in the host's full precision; not part of the stored form
 
+    bool isNoteOff() const { return type == AMET_NoteOff || (type == AMET_Note && field2 <= 0.0f); }
+
     // Fills the fields below the timestamp as the type asks for.
     static AM_MidiEvent make(int32_t type, int32_t id, float field1, float field2,
                              uint32_t timestamp);

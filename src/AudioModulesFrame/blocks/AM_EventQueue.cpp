@@ -14,10 +14,6 @@ bool isNoteOn(const AM_MidiEvent& event) {
     return event.type == AMET_Note && event.field2 > 0.0f;
 }
 
-bool isNoteOff(const AM_MidiEvent& event) {
-    return event.type == AMET_Note && event.field2 <= 0.0f;
-}
-
 bool isSameNote(const AM_MidiEvent& a, const AM_MidiEvent& b) {
     return b.type == AMET_Note && a.id == b.id && a.field1 == b.field1;
 }
@@ -66,7 +62,7 @@ void AM_EventQueue::removeDuplicateNotes() {
         if (isNoteOn(events_[i])) {
             removeDuplicatesOf(i);
             ++numNoteOns;
-        } else if (isNoteOff(events_[i])) {
+        } else if (events_[i].isNoteOff()) {
             ++numNoteOffs;
         }
     }

@@ -23,6 +23,7 @@ public:
         }
     }
 
+    const Value& get(uint32_t channel, uint32_t key) const { return values_[channel][key]; }
     void clear() { values_ = {}; }
 
 private:

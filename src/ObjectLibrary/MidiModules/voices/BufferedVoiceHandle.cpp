@@ -11,7 +11,7 @@ void BufferedVoiceHandle::noteOn(uint32_t time, const AM_VoiceManager::Note& not
     heldKeyFollow_ = KeyLane::fromNote(pitch);
     heldGate_ = 1.0f;
     heldVelocity_ = static_cast<float>(note.velocity) / 127.0f;
-    pressure.setTarget(pressures_ ? (*pressures_)[note.channel][note.key] : 0.0f, time);
+    pressure.setTarget(pressures_ ? pressures_->get(note.channel, note.key) : 0.0f, time);
     if (retrigger)
         trigger[position] = 1.0f;
     writeHeldValues(position);

@@ -1,14 +1,12 @@
 // Turns the notes of one voice into its control signals, one value for every four samples.
 #pragma once
 
+#include "ObjectLibrary/MidiModules/keys/NoteTable.h"
 #include "ObjectLibrary/MidiModules/signals/MicroTuning.h"
 #include "ObjectLibrary/MidiModules/signals/ValueRamp.h"
 #include "ObjectLibrary/MidiModules/voices/AM_VoiceManager.h"
 
 #include <array>
-
-// The last pressure of each key, by its channel.
-using KeyPressures = std::array<std::array<float, 128>, 16>;
 
 class BufferedVoiceHandle : public AM_VoiceManager::AVoiceHandle {
 public:
@@ -20,7 +18,7 @@ public:
     // Without a provider a key is its own pitch.
     void setTuningProvider(IMicroTuningProvider* provider) { tuning_ = provider; }
     // That notes start with; without them, with none.
-    void setKeyPressures(const KeyPressures* pressures) { pressures_ = pressures; }
+    void setKeyPressures(const NoteTable<float>* pressures) { pressures_ = pressures; }
 
     // Fills the signals up to the position where the chunk ends, once all its events are handled.
     void completeChunk(uint32_t end);
@@ -37,7 +35,7 @@ private:
     void writeHeldValues(uint32_t position);
 
     IMicroTuningProvider* tuning_ = nullptr;
-    const KeyPressures* pressures_ = nullptr;
+    const NoteTable<float>* pressures_ = nullptr;
     float heldGate_ = 0.0f;
     float heldKeyFollow_ = 0.0f;
     float heldVelocity_ = 0.0f;

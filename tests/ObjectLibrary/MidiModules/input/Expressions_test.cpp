@@ -196,6 +196,27 @@ TEST(Expressions, HostsTuneTheNoteThatTheyName) {
     EXPECT_NEAR(instrument.getPitch(2), 67.0f, 1e-3f);
 }
 
+TEST(Expressions, ANoteBeginsWithoutWhatWasSaidOfTheOneBefore) {
+    Instrument instrument;
+    instrument.send(AMET_Pressure, 0, -1, 0.25f);  // of the channel
+    for (const int pedal : {0, 127}) {
+        instrument.control(0, 64, pedal);
+        for (const AM_EventType end : {AMET_Note, AMET_AllNotesOff, AMET_Note}) {
+            instrument.note(60, 100);
+            instrument.wait();
+            EXPECT_NEAR(instrument.getPitch(0), 60.0f, 1e-3f);
+            EXPECT_EQ(instrument.getLane(0, "Pressure"), 0.25f);
+
+            instrument.expression(AMET_NoteTuning, 60, 5.0);
+            instrument.send(AMET_Pressure, 0, 60, 1.0f);
+            instrument.wait();
+            EXPECT_NEAR(instrument.getPitch(0), 65.0f, 1e-3f);
+            EXPECT_EQ(instrument.getLane(0, "Pressure"), 1.0f);
+            instrument.send(end, 0, 60, 0.0f);
+        }
+    }
+}
+
 TEST(Expressions, TheScreenPlaysAndShows) {
     Instrument instrument;
     instrument.set("MIDI", "RNote", 60);

@@ -66,6 +66,13 @@ TEST(StereoPan, FollowsTheExpressionsOfItsNote) {
     send(AMET_NoteVolume, 61, std::numeric_limits<double>::quiet_NaN());
     player.harness.render(0.1);
     EXPECT_TRUE(Measure::isFinite(player.left(1)));
+
+    player.effect.handleEvent(AM_MidiEvent::make(AMET_Note, 2, 61, 0, 0), 0);
+    player.effect.handleGateEvent({.voice = 1, .state = 1, .note = 61, .channel = 2},
+                                  player.harness.getGlobals());
+    player.set("Pan2", 0);
+    player.harness.render(0.1);
+    EXPECT_NEAR(player.left(1).back(), std::sqrt(0.5), 1e-4) << "the next note on that key";
 }
 
 }  // namespace AM_StereoPan_test
