@@ -107,7 +107,11 @@ TEST_F(Selector, SeveralPresetsAndTheFactorysAreTrashedOnlyAfterAQuestion) {
         list().tags().addPathsToFavourite({file}, 1);
         rig.click(folderRow(place));
         rig.click(row("Own"));
+        list().shown().clearSelection(true);
         boxes();
+        pressDelete();
+        EXPECT_THAT(boxes(), ElementsAre()) << "nothing is chosen";
+        rig.click(row("Own"));
         pressDelete();
         EXPECT_THAT(boxes(), ElementsAre("Move 'Own' to the trash?")) << place;
         EXPECT_TRUE(exists(file)) << "it may only have been meant to leave the list";
