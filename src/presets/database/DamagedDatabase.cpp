@@ -26,6 +26,7 @@ constexpr RescuedTable rescuedTables[] = {
     {"SELECT path, name, format, tagID FROM main.favDump", "rowid", insertMark},
     {"SELECT name, path, format, sound, tagID FROM main.deletedMarks", "name",
      "INSERT OR IGNORE INTO main.deletedMarks VALUES(?, ?, ?, ?, ?);"},
+    {"SELECT * FROM main.moves", "ID", "INSERT OR IGNORE INTO main.moves VALUES(?, ?, ?);"},
     {"SELECT id FROM main.installedSearches", "rowid",
      "INSERT INTO main.installedSearches VALUES(?);"},
     {"SELECT * FROM main.searchHistory", "ID",

@@ -32,6 +32,7 @@ constexpr const char* lastingTables = R"(
     CREATE TABLE IF NOT EXISTS main.favDump(path TEXT, name TEXT, format INT, tagID INT);
     CREATE TABLE IF NOT EXISTS main.deletedMarks(name TEXT, path TEXT, format INT, sound TEXT,
         tagID INT, PRIMARY KEY(name, path, format)) WITHOUT ROWID;
+    CREATE TABLE IF NOT EXISTS main.moves(ID INTEGER PRIMARY KEY, source TEXT, target TEXT);
     CREATE TABLE IF NOT EXISTS main.dirCache(level INTEGER NOT NULL, fsPath TEXT NOT NULL,
         dbPath TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS main.installedSearches(id TEXT NOT NULL);

@@ -26,3 +26,7 @@ OwnFile OwnFile::fromText(std::string_view text) {
 std::string OwnFile::text() const {
     return !*this ? "" : fmt::format("{:x} {}", sound, place.text());
 }
+
+AM_Presets::DbPath OwnFile::placeOfSound() const {
+    return place.join(fmt::format("{:x}", sound));
+}

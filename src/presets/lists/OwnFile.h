@@ -21,6 +21,9 @@ struct OwnFile {
     // No file for what isn't such a text.
     static OwnFile fromText(std::string_view text);
     std::string text() const;
+    // As if the sound lay in its file. In the library's moves, a save leads from the old one to the
+    // new.
+    AM_Presets::DbPath placeOfSound() const;
 
     explicit operator bool() const { return sound != 0 && !place.empty(); }
     bool operator==(const OwnFile&) const = default;

@@ -61,7 +61,8 @@ private:
     std::optional<bool> askOverwrite(const Path& file) const;
     PresetFileFolder* getOwnFolder() const;
     bool leavesFactoryBank(const DbPath& target) const;
-    void enterIntoLibrary(const WrittenFiles& files);
+    // With the own file that the sound had before a save.
+    void enterIntoLibrary(const WrittenFiles& files, const OwnFile& before = {});
     std::optional<Path> makeSaveFileName(std::string_view name, const Path& directory) const;
     bool isStartUpPreset(const Path& file) const;
     bool writePresetFile(const Path& file, const std::string& bytes, bool keepsBackup);

@@ -43,6 +43,52 @@ TEST_F(Edits, FoldersTakeWhatLiesBelowThemAndNoMore) {
     EXPECT_EQ(outline(*database->folderTree()), "Local User(Pads2 Pod's x)");
 }
 
+TEST_F(Edits, AFileIsFoundWhereverItsMovesHaveLed) {
+    using testing::Contains;
+    const auto places = [&](std::string_view file) {
+        Texts found;
+        for (const DbPath& place : database->findPlaces(DbPath(file)))
+            found.push_back(place.withForwardSlashes());
+        return found;
+    };
+    const auto moveFolder = [&](std::string_view from, std::string_view to) {
+        ASSERT_TRUE(database->moveFolder(DbPath(from), DbPath(to), false));
+    };
+    // Two swap their names, while their folder goes back and forth.
+    const PresetID first = idOf("User/Pads/A.qpf");
+    const PresetID second = database->addPresetFile(library.add("User/Pads/B.qpf")).value();
+    database->renamePreset(first, "%_*");
+    moveFolder("User/Pads", "User/P_ds's");
+    database->renamePreset(second, "A");
+    moveFolder("User/P_ds's", "User/Pads");
+    database->renamePreset(first, "B");
+    EXPECT_THAT(places("User/Pads/A.qpf"), Contains("/User/Pads/B.qpf"));
+    EXPECT_THAT(places("User/Pads/B.qpf"), Contains("/User/Pads/A.qpf"));
+
+    // Into a folder that takes its old name
+    moveFolder("User/Pads", "User/Box/Pads");
+    moveFolder("User/Box", "User/Pads");
+    EXPECT_THAT(places("User/Pads/A.qpf"), Contains("/User/Pads/Pads/B.qpf"));
+
+    // What was undone has moved nothing.
+    EXPECT_FALSE(database->changeTogether([&] {
+        moveFolder("User/Pads2", "User/Else");
+        return false;
+    }));
+    EXPECT_EQ(places("User/Pads2/A.qpf"), Texts{"/User/Pads2/A.qpf"});
+
+    // Years later
+    database->changeTogether([&] {
+        for (int count = 0; count < 5'000; ++count) {
+            moveFolder("User/X", "User/Y");
+            moveFolder("User/Y", "User/X");
+        }
+        return true;
+    });
+    EXPECT_EQ(database->queryCount("SELECT COUNT(*) FROM moves"), 10'000u);
+    EXPECT_EQ(places("User/Pads/A.qpf"), Texts{"/User/Pads/A.qpf"});
+}
+
 TEST_F(Edits, RereadingKeepsIDAndMarkEvenWhenItFails) {
     const PresetID id = idOf("User/Pads/A.qpf");
     const auto preset = library.add("User/Pads/A.qpf", {.features = "Glide"});
