@@ -66,6 +66,26 @@ TEST(ValueEntry, AMinusBelongsToTheNumberThatFollowsAtOnce) {
     EXPECT_EQ(rig.get("Zura:Bias"), 7);
 }
 
+TEST(ValueEntry, UndoAndTheWheelEndWhatIsTyped) {
+    TypingRig rig("Zura:Bias");
+    const auto undo = [&] { rig.key('z', AM_Modifier::alt); };
+    const auto redo = [&] { rig.key('z', AM_Modifier::alt | AM_Modifier::shift); };
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"undo", undo},
+        {"redo", [&] { undo(), redo(); }},
+        {"wheel", [&] { rig.wheel(rig.control("A").getBounds().centre(), 1); }},
+    };
+    for (const auto& [name, act] : cases) {
+        for (const char* const begun : {"-", "2"}) {
+            rig.set("Zura:Bias", 20);
+            rig.type(begun);
+            act();
+            rig.type("5\n");
+            EXPECT_EQ(rig.get("Zura:Bias"), 5) << begun << ", " << name;
+        }
+    }
+}
+
 TEST(ValueEntry, TheHostsKeysDontEndWhatIsTyped) {
     TypingRig rig("Filter:Reso");
     rig.set("Filter:Reso", 40);
