@@ -137,6 +137,7 @@ inline constexpr uint32_t grows = 0x20000;            // a text that may be long
 inline constexpr uint32_t describesPreset = 0x40000;  // saved in the preset's words about itself
 inline constexpr uint32_t remembersView = 0x80000;    // how the user has left the editor
 inline constexpr uint32_t outlastsSound = 0x100000;   // a meter that tells what is set, not heard
+inline constexpr uint32_t records = 0x200000;  // at its maximum, which presets and Undo leave out
 }  // namespace ParamHostFlag
 
 // The descriptor of one parameter. Modules keep theirs in constexpr tables, one row each:

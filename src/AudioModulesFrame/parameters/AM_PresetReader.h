@@ -82,6 +82,7 @@ private:
     void applyComplex(const ParamInfo& info, std::string_view text);
     void applyCharacters(const ParamInfo& info, std::string_view text);
     void applyBytes(const ParamInfo& info, std::span<const std::byte> data);
+    bool wouldRecord(const ParamInfo& info, float value, float present) const;
     void applyNumber(const ParamInfo& info, float value);
 
     AM_ParaMan& manager_;

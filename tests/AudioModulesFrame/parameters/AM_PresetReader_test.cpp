@@ -113,6 +113,32 @@ TEST(Presets, LeaveToEachModeWhatBelongsToIt) {
     EXPECT_EQ(instance.get("VCF", "Gain"), 1.0f);
 }
 
+// Or the next keys would replace the pattern.
+TEST(Presets, NeitherTheyNorUndoBeginToRecord) {
+    constexpr float off = 1, playing = 2, recording = 3;
+    const struct {
+        LoadMode mode;
+        float before;
+        float after;
+    } cases[] = {
+        {LoadMode::preset, playing, off},
+        {LoadMode::preset, recording, off},
+        {LoadMode::modulePreset, playing, off},
+        {LoadMode::undoneEdit, playing, off},
+        {LoadMode::undoneEdit, recording, recording},
+        {LoadMode::fullState, playing, recording},
+    };
+    PresetInstance instance;
+    const int32_t index = instance.parameters().getParameterIndex("VCF", "Mode");
+    instance.getParaMan()->getTable()[index].hostFlags |= ParamHostFlag::records;
+    for (const auto& each : cases) {
+        instance.set("VCF", "Mode", each.before);
+        instance.load("#cm=VCF\nMode='High'\n", each.mode);
+        EXPECT_EQ(instance.get("VCF", "Mode"), each.after)
+            << static_cast<int>(each.mode) << " from " << each.before;
+    }
+}
+
 TEST(Presets, KeepTheirModulationWhenSourcesHaveMoved) {
     struct Case {
         const char* sources;
