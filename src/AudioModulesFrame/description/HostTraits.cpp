@@ -43,22 +43,26 @@ constexpr Row rows[] = {
     // Loads projects into instances that have long been there.
     {"CAKEWALK", Match::wholeInAnyCase, {.loadsProjectsLate = true}},
 
-    // Tells a program right before each Play. Version 7 would choose VST 3 program 0, whatever a
-    // song or a keyboard asks for. In VST 2 it crashes when it records automation on a thread that
-    // has no tempo map, as its editors' thread hasn't; asking for the time gives it one.
+    // Plays ahead by the latency of its plug-ins, so that a song's first program comes right before
+    // the transport runs. Version 7 would choose VST 3 program 0, whatever a song or a keyboard
+    // asks for. In VST 2 it crashes when it records automation on a thread that has no tempo map,
+    // as its editors' thread hasn't; asking for the time gives it one.
     {"Ardour",
      Match::beginningInAnyCase,
-     {.repeatsPrograms = true, .needsVst2TimeCall = true, .mistakesVst3Programs = true}},
+     {.programRepeats = HostTraits::ProgramRepeats::beforePlaying,
+      .needsVst2TimeCall = true,
+      .mistakesVst3Programs = true}},
 
     // Its name differs from format to format. Tells a program whenever a track is renamed, moved or
-    // exported. In VST 2 it sends program 0 when the user chooses the present sound, and another
-    // one would take its place; and it offers to save a project only once a parameter has been
+    // exported, and a player's twice: when he picks it in the track's dialog and when he closes
+    // that. In VST 2 it sends program 0 when the user chooses the present sound, and another one
+    // would take its place; and it offers to save a project only once a parameter has been
     // reported, with whatever value. In CLAP it records only the last value between a gesture's
     // begin and end; and it has the values of a state that it loads, and takes a rescan for an
     // edit.
     {"qtractor",
      Match::beginningInAnyCase,
-     {.repeatsPrograms = true,
+     {.programRepeats = HostTraits::ProgramRepeats::atAnyTime,
       .mistakesVst2Program = true,
       .needsVst2Edit = true,
       .misreadsClapGestures = true,

@@ -10,15 +10,17 @@ struct HostTraits {
         const char* traceName;  // of the host
         bool areRegular;        // of one length, not cut where loops end
     };
+    // When it tells a track's MIDI program again by itself.
+    enum class ProgramRepeats { whilePlaying, beforePlaying, atAnyTime };
 
     // In every format
     std::optional<Blocks> blocks = {};  // else it shows while the host plays
     bool takesLatencyLate = false;      // only after a load and after the first block
-    bool repeatsPrograms = false;       // tells a track's MIDI program again at any time
-    bool loadsProjectsLate = false;     // not only soon after it has made the instance
-    bool needsSameSound = false;        // in place of a random first one
-    bool startsInStereo = false;        // in place of "auto/surround"
-    bool defaultsToStereo = false;      // "stereo 1+2" is the channel layout's default
+    ProgramRepeats programRepeats = ProgramRepeats::whilePlaying;
+    bool loadsProjectsLate = false;  // not only soon after it has made the instance
+    bool needsSameSound = false;     // in place of a random first one
+    bool startsInStereo = false;     // in place of "auto/surround"
+    bool defaultsToStereo = false;   // "stereo 1+2" is the channel layout's default
 
     // In one format
     bool lacksVst2Inputs = false;

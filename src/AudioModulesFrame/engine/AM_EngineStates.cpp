@@ -86,6 +86,7 @@ public:
         : states_(states),
           isOuter_(!states.isLoading_.exchange(true)),
           keepsPlaying_(keepsPlaying) {
+        states_.manager_.programs().dropUndecided();
         if (!isOuter_)
             AM_STD::trace("ALERT: setStateInfo interrupts setStateInfo");
         else if (!keepsPlaying_)

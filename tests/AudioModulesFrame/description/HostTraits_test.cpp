@@ -29,9 +29,17 @@ TEST(HostTraits, belongToTheHostsThatNeedThem) {
          {"Cubase", "Cubase 13", "Nuendo"},
          {"", "Ardour", "CAKEWALK"}},
         {"repeated programs",
-         [](const HostTraits& host) { return host.repeatsPrograms; },
-         {"Qtractor", "qtractor", "qtractorClapPlugin", "Ardour", "Ardour 8", "ardour-8.4.0"},
-         {"", "Cubase", "REAPER"}},
+         [](const HostTraits& host) {
+             return host.programRepeats == HostTraits::ProgramRepeats::atAnyTime;
+         },
+         {"Qtractor", "qtractor", "qtractorClapPlugin"},
+         {"", "Cubase", "REAPER", "Ardour"}},
+        {"programs repeated before playing",
+         [](const HostTraits& host) {
+             return host.programRepeats == HostTraits::ProgramRepeats::beforePlaying;
+         },
+         {"Ardour", "Ardour 8", "ardour-8.4.0"},
+         {"", "Cubase", "qtractor"}},
         {"late projects",
          [](const HostTraits& host) { return host.loadsProjectsLate; },
          {"CAKEWALK", "Cakewalk"},
