@@ -163,6 +163,8 @@ void AM_AudioObject::initializeAll() {
     if (getNextModule())
         getNextModule()->initializeAll();
     initialize();
+    AM_STD::require(numStates_ == numStateGroups_ || stateSize_ == 0 || copyState_,
+                    "An effect with switches makes its states with makeStates");
 }
 
 void AM_AudioObject::resetAll() {

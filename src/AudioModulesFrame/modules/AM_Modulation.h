@@ -15,6 +15,7 @@ struct ModulationRun {
     const globalData* globals;  // the voice's own record where voices have one
     uint32_t instance;          // the module's state instance, that is its voice
     uint32_t position;          // index of the lane value at the span's end; 0 without a span
+    bool isRepeated = false;    // comes again for the same span, which then must find all as it was
 };
 
 // Computes what a step adds to a parameter whose value is `base`. `settings` is the parameter block

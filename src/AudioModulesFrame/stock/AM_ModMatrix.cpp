@@ -276,7 +276,9 @@ float AM_ModMatrix::VoiceState::nextRandom() {
 float AM_ModMatrix::computeSlot(const ModulationStep& step, const ModulationRun& run,
                                 const float* settings, float base) {
     auto& matrix = static_cast<AM_ModMatrix&>(*step.processor);
-    VoiceState& voice = matrix.voices_[run.instance % maxModulationInstances];
+    VoiceState& present = matrix.voices_[run.instance % maxModulationInstances];
+    VoiceState copy = present;
+    VoiceState& voice = run.isRepeated ? copy : present;
     const bool isHeld = step.trigger.number != 0;
     const bool triggered = voice.takeTrigger(readLane(step.trigger, run));
 

@@ -20,22 +20,36 @@ struct alignas(AM_CACHE_LINE) AM_SimpleAudioObject::VoiceSlot {
     std::vector<std::optional<uint32_t>> parameters;  // the words that the voice has seen
 };
 
+// Assignment copies the voice.
+struct AM_SimpleAudioObject::State {
+    VoiceSlot* slot = nullptr;
+
+    State& operator=(const State& other) {
+        slot->voice->copy(*other.slot->voice);
+        slot->resetPending = other.slot->resetPending;
+        slot->pendingGate = other.slot->pendingGate;
+        slot->parameters = other.slot->parameters;
+        return *this;
+    }
+};
+
 AM_SimpleAudioObject::AM_SimpleAudioObject(AM_AudioMan* owner, std::string_view name)
     : AM_AudioObject(owner, name) {}
 
 AM_SimpleAudioObject::~AM_SimpleAudioObject() = default;
 
 uint32_t AM_SimpleAudioObject::getStateMemorySize() const {
-    return sizeof(VoiceSlot*);
+    return sizeof(State);
 }
 
 void AM_SimpleAudioObject::initialize() {
     voices_.clear();
-    forEachState<VoiceSlot*>([this](VoiceSlot*& state) {
+    makeStates<State>();
+    forEachState<State>([this](State& state) {
         auto slot = std::make_unique<VoiceSlot>();
         slot->voice = constructVoice();
         slot->parameters.resize(getNumParameters());
-        state = slot.get();
+        state.slot = slot.get();
         voices_.push_back(std::move(slot));
     });
 }
@@ -50,12 +64,12 @@ void AM_SimpleAudioObject::handleGateValues(uint32_t voice, int32_t state, float
     if (voice >= getNumInstances())
         return;
     for (uint32_t group = 0; group < getNumStateGroups(); ++group)
-        getState<VoiceSlot*>(voice, group)->pendingGate = {state, value, secondValue};
+        getState<State>(voice, group).slot->pendingGate = {state, value, secondValue};
 }
 
 void AM_SimpleAudioObject::process(uint32_t first, uint32_t count, circuitModule& record,
                                    globalData& globals) {
-    VoiceSlot& slot = *record.getState<VoiceSlot*>();
+    VoiceSlot& slot = *record.getState<State>().slot;
     prepareVoice(slot, record, globals);
     slot.voice->process(first, count);
 }

@@ -17,6 +17,7 @@ constexpr ParamInfo probeParameters[] = {
     {"Pan", "Pan", ParamKind::continuous, -1, 1, 0, ParamFlag::knob},
     {"Tune", "Tune", ParamKind::continuous, -48, 48, 0, ParamFlag::knob},
     {"Fixed", "Fixed", ParamKind::continuous, 0, 1, 0, ParamFlag::automatable},
+    {"Mode", "Mode", ParamKind::integer, 0, 1, 0, ParamFlag::automatable},
 };
 
 // Notes the parameters with which it was run last.
@@ -25,6 +26,7 @@ public:
     explicit Probe(AM_AudioMan* owner, std::string_view name = "Probe: Probe")
         : AM_AudioObject(owner, name) {
         setParameterTable(probeParameters);
+        addTypeFlags(AM_TYPE_ActiveSwitch);  // an effect, which runs twice when its mode changes
     }
     void process(uint32_t first, uint32_t count, circuitModule& record, globalData&) override {
         levelOfVoice[record.voice] = record.value(0);
@@ -249,6 +251,15 @@ TEST_F(Modulated, slewLimiterApproachesItsTarget) {
         settle(1.0f);
         EXPECT_NEAR(probe->level, 1.0f, 0.01f) << setting;
     }
+    const auto rise = [&](float mode) {
+        settle(0.0f);
+        source->value = 1.0f;
+        instance.set("Probe", "Mode", mode);
+        instance.playSilence(0.008);
+        return probe->level;
+    };
+    const float level = rise(0);
+    EXPECT_NEAR(rise(1), level, 0.01f);
 }
 
 TEST_F(Modulated, hostModulationFindsItsNote) {

@@ -31,6 +31,7 @@ protected:
         explicit Writer(Diary& diary, size_t index) : diary_(diary), index_(index) {}
         void process(uint32_t, uint32_t) override { write("run"); }
         void reset() override { write("reset "); }
+        void copy(const Voice&) override { write("copy "); }
         void gate(int32_t state, float value, float) override {
             write("gate" + std::to_string(state) + "/" + std::to_string(static_cast<int>(value)) +
                   " ");

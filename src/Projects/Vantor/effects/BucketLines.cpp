@@ -196,11 +196,11 @@ AM_INLINE AM_math::Float4 BucketLines::Circuit::tick(Float4 leaving, Float4 ente
         expansion = follow(expansion, feedback, companderPole);
         feedback *= expansion + 1.0f;
     }
-    Float4 y = blocker.tickHighpass(regeneration * feedback + entering);
-    if constexpr (hasCompander) {
-        y /= compression + 1.0f;
-        compression = follow(compression, y, companderPole);
-    }
+    const Float4 y =
+        blocker.tickHighpass(regeneration * feedback + entering) / (compression + 1.0f);
+    // Without the compander, what it did just before ends slowly: a jump would echo as a click.
+    compression =
+        hasCompander ? follow(compression, y, companderPole) : companderPole * compression;
     return y + hiss;
 }
 

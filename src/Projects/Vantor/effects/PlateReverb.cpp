@@ -84,7 +84,7 @@ void diffuse(BlockDelay& line, uint32_t delay, LinearRamp coefficient, float* si
 
 void ModulatedAllpass::reset() {
     line_.clear();
-    *this = ModulatedAllpass(line_);
+    *this = ModulatedAllpass(std::move(line_));
 }
 
 // Lagrange's polynomial of third order.

@@ -7,12 +7,13 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <utility>
 
 // An allpass whose delay changes with every call. It keeps the level of what circulates in bounds.
 class ModulatedAllpass {
 public:
     ModulatedAllpass() = default;
-    explicit ModulatedAllpass(BlockDelay line) : line_(line) {}
+    explicit ModulatedAllpass(BlockDelay line) : line_(std::move(line)) {}
 
     void reset();
     // Brackets the blocks of a call: the delay, in samples, is reached at the call's end.

@@ -68,7 +68,7 @@ uint32_t Vantor_EQ::getStateMemorySize() const {
 }
 
 void Vantor_EQ::initialize() {
-    forEachState<Filters>([](Filters& filters) { new (&filters) Filters(); });
+    makeStates<Filters>();
 }
 
 void Vantor_EQ::reset() {

@@ -54,7 +54,8 @@ protected:
         std::vector<float> signal(static_cast<size_t>(seconds * ModuleInstance::sampleRate));
         for (float& sample : signal) {
             sample = 0.3f * static_cast<float>(std::sin(phase_));
-            phase_ += 2.0 * std::numbers::pi * 150.0 / ModuleInstance::sampleRate;
+            // Changes meet it at its peaks, too.
+            phase_ += 2.0 * std::numbers::pi * 150.5 / ModuleInstance::sampleRate;
         }
         return Measure::roughness(instance.play(signal));
     }
@@ -111,7 +112,13 @@ TEST_F(EffectGrid, NobodyHearsAnEffectBeingSetAnew) {
     };
     for (const Change& change : {Change{"Zura", "Ripples", {0, 1}, "Folds", {20, 10}},
                                  {"Vadazod", "Mode", {0, 3}, "Time", {2, 4}},
-                                 {"VorA", "Mode", {0, 1}, "MidF", {50, 60}}}) {
+                                 {"Vadazod", "Flave", {0, 2}, "Mix", {50, 100}},
+                                 {"Vadazod", "Sync", {3, 0}, "Mix", {50, 100}},
+                                 {"VorA", "Mode", {0, 1}, "MidF", {50, 60}},
+                                 {"Zavuve", "tptype", {1, 0}, "ingain", {0, 6}},
+                                 {"Zavuve", "eqpre", {3, 1}, "bump", {50, 0}},
+                                 {"Zavuve", "cm_pre", {0, 1}, "cheadr", {9, 3}},
+                                 {"Zavuve", "cm_post", {-1, 5}, "ogain", {0, -6}}}) {
         arrange({change.effect});
         play(0.5);
         double changing = 0.0;
@@ -119,8 +126,8 @@ TEST_F(EffectGrid, NobodyHearsAnEffectBeingSetAnew) {
         for (const int setting : {0, 1, 0}) {
             instance.set(change.effect, change.choice, change.choices[setting]);
             instance.set(change.effect, change.knob, change.places[setting]);
-            changing = std::max(changing, play(0.5));
-            steady = std::max(steady, play(1.0));
+            changing = std::max(changing, play(2.5));  // with all that the delay has recorded
+            steady = std::max(steady, play(0.5));
         }
         // Switched off, and on again, before it has come back.
         for (const double pause : {0.01, 0.03, 0.05}) {
@@ -133,7 +140,8 @@ TEST_F(EffectGrid, NobodyHearsAnEffectBeingSetAnew) {
                 changing = std::max(changing, play(0.5));
             }
         }
-        EXPECT_LT(changing, 5.0 * steady) << change.effect;  // a click is a hundred times as rough
+        // A click is 20 to 1,000 times as rough.
+        EXPECT_LT(changing, 15.0 * steady) << change.effect << change.choice;
     }
 }
 

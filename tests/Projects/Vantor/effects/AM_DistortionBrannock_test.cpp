@@ -2,6 +2,7 @@
 #include "Projects/Vantor/effects/AM_DistortionBrannock.h"
 
 #include "support/EffectPlayer.h"
+#include "support/ModuleInstance.h"
 
 #include <algorithm>
 #include <gmock/gmock.h>
@@ -83,6 +84,42 @@ TEST(Distortion, CorrodeCoarsensLevelAndTime) {
     for (size_t i = 1; i < held.size(); ++i)
         numChanges += std::abs(held[i] - held[i - 1]) > 0.001f;
     EXPECT_NEAR(numChanges, 4800 / 200, 1);
+}
+
+// It makes a quiet signal loud, so there would be a hole if it stepped aside.
+TEST(Distortion, SoundsOnWhileItsTypeIsSet) {
+    ModuleInstance instance(
+        [](AM_AudioMan& manager) { manager.addModule(new AM_DistortionBrannock(&manager)); });
+    instance.set("Dist", "Amount", 30);
+    constexpr int period = 320;
+    struct Sound {
+        double level;
+        double roughness;
+    };
+    const auto play = [&] {
+        std::vector<float> signal(period);
+        for (int i = 0; i < period; ++i)
+            signal[i] = 0.02f * std::sin(2.0f * std::numbers::pi_v<float> * i / period);
+        signal = instance.play(signal);
+        return Sound{Measure::rms(signal), Measure::roughness(signal)};
+    };
+    const auto settle = [&] {
+        for (int i = 0; i < 50; ++i)
+            play();
+        return play();
+    };
+    Sound before = settle();
+    for (const Type type : {hardClip, foldback, softClip, foldback, hardClip}) {
+        instance.set("Dist", "Type", type);
+        std::vector<Sound> changing(30);
+        std::ranges::generate(changing, play);
+        const Sound after = settle();
+        for (const Sound& sound : changing) {
+            EXPECT_GT(sound.level, 0.9 * std::min(before.level, after.level)) << type;
+            EXPECT_LT(sound.roughness, 1.5 * std::max(before.roughness, after.roughness)) << type;
+        }
+        before = after;
+    }
 }
 
 }  // namespace AM_DistortionBrannock_test
