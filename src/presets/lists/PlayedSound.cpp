@@ -15,9 +15,7 @@ namespace {
 constexpr std::string_view soundingCoreParameters[] = {"SBase", "Swing", "STrig"};
 
 bool isHeard(const ParamInfo& info, std::string_view module) {
-    // A load leaves locked knobs alone.
-    constexpr uint32_t ignored =
-        ParamFlag::instanceSetting | ParamFlag::readOnly | ParamFlag::locked;
+    constexpr uint32_t ignored = ParamFlag::instanceSetting | ParamFlag::readOnly;
     return !info.hasFlag(ignored) && info.isInPresets() && info.kind != ParamKind::meter &&
            (module != "PCore" ||
             std::ranges::count(soundingCoreParameters, std::string_view(info.shortName)) > 0);
@@ -50,8 +48,15 @@ std::optional<float> readNumber(const std::string& text) {
 
 }  // namespace
 
-PlayedSound::PlayedSound(AM_View_Interface& engine)
-    : engine_(engine), values_(readValues(engine.getModuleStateInfo(mainPresetListName))) {}
+PlayedSound::PlayedSound(AM_View_Interface& engine, Extent extent)
+    : engine_(engine),
+      extent_(extent),
+      values_(readValues(engine.getModuleStateInfo(mainPresetListName))) {}
+
+// Any load leaves locked knobs alone, a MIDI program also the values of modules that are off.
+bool PlayedSound::isLoaded(const ParamInfo& info) const {
+    return !info.hasFlag(ParamFlag::locked) && engine_.isModuleActive(info.moduleID);
+}
 
 // Empty for a preset with a script, whose result only a load would show.
 PlayedSound::Values PlayedSound::readValues(std::string_view preset) const {
@@ -68,8 +73,7 @@ PlayedSound::Values PlayedSound::readValues(std::string_view preset) const {
             module = value;
         const ParamInfo* info =
             name.starts_with('#') ? nullptr : engine_.findParameterByName(module, name);
-        // A MIDI program leaves the values of modules that are off as they were.
-        if (!info || !isHeard(*info, module) || !engine_.isModuleActive(info->moduleID))
+        if (!info || !isHeard(*info, module) || (extent_ == Extent::loaded && !isLoaded(*info)))
             continue;
         int32_t record = -1;
         if (info->kind == ParamKind::complex)
