@@ -109,14 +109,19 @@ TEST_F(EffectGrid, NobodyHearsAnEffectBeingSetAnew) {
         float choices[2];
         const char* knob;
         float places[2];
+        double limit = 5.0;  // a click is 20 to 1,000 times as rough
     };
+    // "Dark" expands what the delay has recorded before, for as long as that comes back.
+    constexpr double limitOfDark = 8.0;
     for (const Change& change : {Change{"Zura", "Ripples", {0, 1}, "Folds", {20, 10}},
                                  {"Vadazod", "Mode", {0, 3}, "Time", {2, 4}},
-                                 {"Vadazod", "Flave", {0, 2}, "Mix", {50, 100}},
+                                 {"Vadazod", "Flave", {0, 2}, "Mix", {50, 100}, limitOfDark},
                                  {"Vadazod", "Sync", {3, 0}, "Mix", {50, 100}},
                                  {"VorA", "Mode", {0, 1}, "MidF", {50, 60}},
                                  {"Zavuve", "tptype", {1, 0}, "ingain", {0, 6}},
                                  {"Zavuve", "eqpre", {3, 1}, "bump", {50, 0}},
+                                 {"Zavuve", "eqpost", {-1, 4}, "ogain", {0, -6}},
+                                 {"Zavuve", "cm_on", {1, 0}, "ogain", {0, -6}},
                                  {"Zavuve", "cm_pre", {0, 1}, "cheadr", {9, 3}},
                                  {"Zavuve", "cm_post", {-1, 5}, "ogain", {0, -6}}}) {
         arrange({change.effect});
@@ -140,8 +145,7 @@ TEST_F(EffectGrid, NobodyHearsAnEffectBeingSetAnew) {
                 changing = std::max(changing, play(0.5));
             }
         }
-        // A click is 20 to 1,000 times as rough.
-        EXPECT_LT(changing, 15.0 * steady) << change.effect << change.choice;
+        EXPECT_LT(changing, change.limit * steady) << change.effect << ' ' << change.choice;
     }
 }
 
