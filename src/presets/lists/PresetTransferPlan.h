@@ -3,6 +3,8 @@
 
 #include "presets/folders/PresetFileFolder.h"
 
+#include <stop_token>
+
 struct PresetTransferEntry {
     enum class Kind { file = 0, folder = 1, treeFolder = 2 };
     enum class State { free = 0, taken = 1, inPlace = 2 };  // of the target
