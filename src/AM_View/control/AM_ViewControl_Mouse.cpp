@@ -140,7 +140,6 @@ void AM_ViewControl::mouseWheel(int step, unsigned modifiers) {
 }
 
 void AM_ViewControl::beginWheelGesture() {
-    AM_ValueEntry::forget();
     isWheelGestureActive_ = true;
     if (isMouseGestureActive_ || !wantsWheelGestures_)
         return;

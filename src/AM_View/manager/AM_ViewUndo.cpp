@@ -1,7 +1,6 @@
 #include "AM_View/manager/AM_ViewUndo.h"
 
 #include "AM_STD/AM_Trace.h"
-#include "AM_View/control/AM_ValueEntry.h"
 #include "AM_View/core/AM_ViewControl.h"
 #include "AM_View/graphics/AM_Graphic.h"
 #include "AM_View/manager/AM_ViewEditing.h"
@@ -13,7 +12,6 @@ namespace {
 
 void walkUndoHistory(AM_ViewMan& viewMan, void (AM_UndoHistory::*walk)(),
                      AM_UndoObject* (AM_UndoHistory::*getStep)() const) {
-    AM_ValueEntry::forget();
     AM_UndoHistory& history = viewMan.history().getUndoHistory();
     if (history.isGroupOpen())
         history.commit();

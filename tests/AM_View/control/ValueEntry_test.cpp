@@ -66,22 +66,36 @@ TEST(ValueEntry, AMinusBelongsToTheNumberThatFollowsAtOnce) {
     EXPECT_EQ(rig.get("Zura:Bias"), 7);
 }
 
-TEST(ValueEntry, UndoAndTheWheelEndWhatIsTyped) {
-    TypingRig rig("Zura:Bias");
+TEST(ValueEntry, UndoAndTheWheelLeaveTypedFiguresAndEndAMinus) {
+    TypingRig rig("Filter:Reso");
+    rig.addToSkin(
+        Skin::boundControl("Knob", "Knob", {80, 10, 48, 48}, {{"Knob Value", "Zura:Bias"}}));
+    rig.click("Knob");
     const auto undo = [&] { rig.key('z', AM_Modifier::alt); };
     const auto redo = [&] { rig.key('z', AM_Modifier::alt | AM_Modifier::shift); };
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"undo", undo},
         {"redo", [&] { undo(), redo(); }},
-        {"wheel", [&] { rig.wheel(rig.control("A").getBounds().centre(), 1); }},
+        {"wheel", [&] { rig.wheel("Knob", 1); }},
+        {"wheel elsewhere", [&] { rig.wheel("A", 1); }},
+    };
+    struct Entry {
+        const char* begun;
+        const char* rest;
+        float value;
     };
     for (const auto& [name, act] : cases) {
-        for (const char* const begun : {"-", "2"}) {
-            rig.set("Zura:Bias", 20);
+        for (const auto& [begun, rest, value] :
+             {Entry{"5", "\n", 5}, {"2", "5\n", 25}, {"-", "5\n", 5}}) {
+            rig.set("Zura:Bias", 40);
+            rig.type("+");
             rig.type(begun);
             act();
-            rig.type("5\n");
-            EXPECT_EQ(rig.get("Zura:Bias"), 5) << begun << ", " << name;
+            const float before = rig.get("Zura:Bias");
+            rig.type(rest);
+            EXPECT_EQ(rig.get("Zura:Bias"), value) << begun << ", " << name;
+            undo();
+            EXPECT_EQ(rig.get("Zura:Bias"), before) << begun << ", " << name;
         }
     }
 }
