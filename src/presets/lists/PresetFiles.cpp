@@ -215,10 +215,9 @@ bool rewritePresetMeta(const Path& file, const AM_Presets::PresetMeta& meta,
     const AM_Platform::FileStamp stamp = AM_Platform::stampOf(file);
     const AM_FileView::Buffer old = AM_FileView::FileMap::open(file);
     const PresetMetaBlock block = readPresetMeta(old.text());
-    if (old &&
-        AM_Platform::writeFileSafely(
-            file, makeMetaBlock(meta, description, block).append(withoutMeta(old.text(), block)),
-            stamp))
+    const std::string text =
+        makeMetaBlock(meta, description, block).append(withoutMeta(old.text(), block));
+    if (old && (text == old.text() || AM_Platform::writeFileSafely(file, text, stamp)))
         return true;
     if (AM_Platform::stampOf(file) != stamp)
         return true;  // whoever has saved, moved or deleted it meanwhile knows better

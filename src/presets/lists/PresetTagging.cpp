@@ -33,6 +33,16 @@ void removeRivalTags(Database& database, PresetID preset, TagID tag) {
                                 tag == group->minTagID ? group->maxTagID : group->minTagID);
 }
 
+// With a category also if the preset has one of its sub-categories.
+bool isTaggedWith(const Database& database, PresetID preset, TagID tag) {
+    const AM_Tags::Description& tags = database.tagDescription();
+    const AM_Tags::TagGroup* group = tags.findGroupOfTag(tag);
+    const bool isCategory =
+        group && group->parentID && tags.displaysGroups && tag == group->minTagID;
+    return isCategory ? database.getPresetMeta(preset).tags.contains(group->tagGroupID)
+                      : database.hasTag(preset, tag);
+}
+
 // The tag's group, with its siblings if it is a sub-category.
 void removeTagsOfSameKind(Database& database, PresetID preset, TagID tag) {
     const AM_Tags::TagGroup* group = database.tagDescription().findGroupOfTag(tag);
@@ -260,6 +270,25 @@ std::size_t PresetTagging::setCategoryTagForAll(const Paths& files, TagID tag, b
         tellOfTagLimit(prompts_, presets.refused);
     list_.notices().notifyTagsChanged();
     return presets.found;
+}
+
+bool PresetTagging::changeTags(const Paths& files, const std::vector<TagID>& taken,
+                               const std::vector<TagID>& given) {
+    const Edited presets = editPresets(files, [&](PresetID preset) {
+        const auto take = [&](TagID tag) { return database()->removeTag(preset, tag); };
+        const auto give = [&](TagID tag) {
+            if (isTaggedWith(*database(), preset, tag))
+                return true;
+            removeRivalTags(*database(), preset, tag);
+            return database()->addTag(preset, tag);
+        };
+        database()->rereadIfChanged(preset);
+        return std::ranges::all_of(taken, take) && std::ranges::all_of(given, give);
+    });
+    if (presets.refused > 0)
+        tellOfTagLimit(prompts_, presets.refused);
+    list_.notices().notifyTagsChanged();
+    return presets.isComplete;
 }
 
 std::size_t PresetTagging::clearTags(const Paths& files, TagID lowest, TagID highest) {

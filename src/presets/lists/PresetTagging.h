@@ -26,6 +26,10 @@ public:
     // These take the native presets that the database knows, rewrite their headers, tell all lists,
     // and give the number of presets. Replacing first clears the tag's whole top-level group.
     std::size_t setCategoryTagForAll(const Paths& files, TagID tag, bool replace = false);
+    // The same for several tags at once, but a category goes only to presets without any of its
+    // sub-categories. False unless all could be stored.
+    bool changeTags(const Paths& files, const std::vector<TagID>& taken,
+                    const std::vector<TagID>& given);
     std::size_t clearTags(const Paths& files, TagID lowest, TagID highest);
     std::size_t setPresetMetaValue(const Paths& files, MetaField field, std::string_view value);
 

@@ -129,12 +129,16 @@ TEST_F(Saving, OnAFullDiskLeavesFileAndNameAndSaysSo) {
     open();
     load("Local/Bass/Deep.qpf");
     const std::string before = readText(path("User/Mine.qpf"));
+    const AM_Presets::PresetID deep = list().current().getCurrentID().value();
+    list().tags().setCategoryTag(deep,
+                                 list().library().getTagDescription()->resolveTagPath("Pad").at(0),
+                                 PresetTagging::TagReach::database);
     bool hasWorked = false;
     rig.user().press("Overwrite");
     {
         const FullDisk full;
         hasWorked |= save("Mine");
-        hasWorked |= list().tags().writePresetMetaToFile(list().current().getCurrentID().value());
+        hasWorked |= list().tags().writePresetMetaToFile(deep);
         hasWorked |= list().tags().addPathsToFavourite({path("User")}, 1) > 0;
         list().files().duplicatePreset({record("User/Mine.qpf")});
     }

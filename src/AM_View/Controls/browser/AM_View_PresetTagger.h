@@ -67,7 +67,6 @@ private:
     void pressCell(const Cell& cell);
     void pressSubCell(const Cell& category, const Cell& cell);
     void storeTags(const std::vector<TagID>& before);
-    void tagTogether(ModulePresetList& list, const Paths& files, const std::vector<TagID>& before);
     void keepForSaver(const ModulePresetList& list, const std::vector<TagID>& before);
 
     float arrowWidth_;
