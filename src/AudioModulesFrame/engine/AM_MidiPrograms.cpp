@@ -154,8 +154,7 @@ bool AM_MidiPrograms::hearMidiProgram(int32_t program, bool isSongPlaying) {
     const Repeats repeats = manager_.host().traits().programRepeats;
     const bool mayRepeat = timeLeft > 0 || repeats != Repeats::whilePlaying;
     const bool isAtRest = timeLeft <= 0 && !isSongPlaying;
-    const bool isToldTwice = repeats == Repeats::atAnyTime && isAtRest &&
-                             timeLeft > -longestDialog && undecidedProgram_.load() == told;
+    const bool isToldTwice = isAtRest && undecidedProgram_.load() == told;
     const bool isRepeated =
         !isToldTwice &&
         (isFirst ? hasHostsState_ && mayRepeat : number == last && (mayRepeat || isSongPlaying));
@@ -173,11 +172,10 @@ bool AM_MidiPrograms::hearMidiProgram(int32_t program, bool isSongPlaying) {
 void AM_MidiPrograms::countSamples(int32_t samples) {
     if (repeatTime_ > -longestDialog)
         repeatTime_ -= samples;
-    if (manager_.host().traits().programRepeats != Repeats::beforePlaying)
-        return;
-    if (manager_.getGlobalData()->playing)
+    if (manager_.getGlobalData()->playing || repeatTime_ <= -longestDialog)
         dropUndecided();
-    else if (repeatTime_ <= 0 && undecidedProgram_.load().program >= 0)
+    else if (repeatTime_ <= 0 && undecidedProgram_.load().program >= 0 &&
+             manager_.host().traits().programRepeats == Repeats::beforePlaying)
         choose(undecidedProgram_.exchange(noProgram));
 }
 
