@@ -162,6 +162,9 @@ public:
     // (height + size) / 2.
     virtual void drawText(std::string_view text, const AM_Rect& rect, AM_TextAlignment alignment,
                           bool centreVertically = false) = 0;
+    // The same where a clip ends with the rectangle: the text never exceeds its width.
+    void drawTextInside(std::string_view text, const AM_Rect& rect, AM_TextAlignment alignment,
+                        bool centreVertically = false);
     // Breaks lines at blanks and line ends; answers the height of the lines that it went through.
     float drawWrappedText(std::string_view text, const AM_Rect& rect, AM_TextAlignment alignment,
                           float lineHeight);

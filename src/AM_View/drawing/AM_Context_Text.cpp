@@ -74,6 +74,15 @@ std::string AM_Context::abbreviateTextStart(std::string_view text, float maximum
     return shortened;
 }
 
+void AM_Context::drawTextInside(std::string_view text, const AM_Rect& rect,
+                                AM_TextAlignment alignment, bool centreVertically) {
+    std::string shortened;
+    if (const float width = rect.width * scale_ - toleratedOverhang; !fitsWidth(text, width)) {
+        text = shortened = abbreviateText(text, width);
+    }
+    drawText(text, rect, alignment, centreVertically);
+}
+
 float AM_Context::drawWrappedText(std::string_view text, const AM_Rect& rect,
                                   AM_TextAlignment alignment, float lineHeight) {
     const AM_ClipScope clip(*this, rect);

@@ -62,6 +62,7 @@ private:
     void takeListedRows();
     void runListedActions();
     void notifyRowsChanged();
+    void keepSelected(const DbPath& from, const DbPath& to);
 
     DbPath displayedFolderPath_ = DbPath::root();
     bool isInListFolder_ = false;

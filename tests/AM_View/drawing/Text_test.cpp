@@ -101,6 +101,26 @@ TEST(Text, IsShortenedAndWrapped) {
     EXPECT_LE(paintedBounds(context).bottom(), 100);
 }
 
+TEST(Text, InsideItsRectangleLosesNothingToAClip) {
+    const AM_Font font(fontFiles[1]);
+    for (const float scale : {1.0f, 1.5f, 2.0f}) {
+        for (const auto alignment : {left, centre, right}) {
+            for (float width = 40; width < 120; width += 4) {
+                const AM_Rect rect{20, 0, width, 20};
+                const auto draw = [&](bool isClipped) {
+                    AM_AGG_Context context(320, 40, scale);
+                    context.setFont(&font);
+                    context.setFontSize(12);
+                    context.setClipRect(isClipped ? rect : AM_Rect{0, 0, 160, 20});
+                    context.drawTextInside("Wandering Harmonium", rect, alignment);
+                    return coveredArea(context);
+                };
+                EXPECT_NEAR(draw(true), draw(false), 5) << width << " at " << scale;
+            }
+        }
+    }
+}
+
 // The system has Inter, and the editor draws in Vera, which has no Cyrillic letters.
 class SystemFonts : public testing::Test {
 protected:

@@ -103,8 +103,8 @@ void PresetListView::drawName(AM_Context& context, const AM_Colour* colour, std:
     const AM_ClipScope clip(context, rect.inset(0.0f, firstRowOffset));  // room for descenders
     context.setColourObject(colour);
     const float size = limitedSize(textSize_, lowestRow, highestRow);
-    context.drawText(name, placeTextLine(rect, textVAlignment_, size), textAlignment_,
-                     textVAlignment_ != AM_TextVAlignment::top);
+    context.drawTextInside(name, placeTextLine(rect, textVAlignment_, size), textAlignment_,
+                           textVAlignment_ != AM_TextVAlignment::top);
 }
 
 void PresetListView::drawScrollBar(AM_Context& context, int trackSlot) const {

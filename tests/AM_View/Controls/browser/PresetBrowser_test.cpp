@@ -60,6 +60,59 @@ TEST_F(Tree, CreatesRenamesMovesAndHidesFolders) {
     EXPECT_TRUE(rig.isPictureCurrent());
 }
 
+// In other editors, too.
+TEST_F(Tree, SelectedPresetsStaySoWhenTheirFolderMoves) {
+    browse();
+    EditorRig second(Skin::page());
+    ModulePresetList& other = *ModulePresetList::find(second.viewMan());
+    const auto selectThereToo = [&] {
+        other.shown().showFolder(*other.tree().findFolder(list().shown().getDisplayedFolderPath()));
+        other.shown().clearSelection(true);
+        other.shown().selectFiles(list().shown().getSelection());
+    };
+    const auto expectSelected = [&](std::string_view folder, const Texts& names) {
+        second.tick();
+        EXPECT_EQ(std::tuple(shown(), selected()), std::tuple(folder, names));
+        EXPECT_EQ(other.shown().getSelection(), list().shown().getSelection());
+        EXPECT_TRUE(rig.isPictureCurrent());
+    };
+
+    rig.click(folderRow("Local/Bass"));
+    rig.click(row("Deep"));
+    rig.click(row("Wire"), AM_Modifier::shift);
+    selectThereToo();
+    rig.user().answerDialog("Rename", {{"NameText", "Low"}});
+    choose(folderRow("Local/Bass"), "Rename...");
+    expectSelected("/Local/Low", {"Deep", "Wire"});
+    rig.drag(folderRow("Local/Low"), folderRow("User"));
+    expectSelected("/User/Low", {"Deep", "Wire"});
+
+    rig.click(folderRow("Author/Ann"));
+    rig.click(row("Deep"));
+    selectThereToo();
+    rig.user().answerDialog("Rename", {{"NameText", "Under"}});
+    choose(folderRow("User/Low"), "Rename...");
+    expectSelected("/Author/Ann", {"Deep"});
+}
+
+TEST_F(Tree, ARenamedFolderSelectsNothingInTheNextOne) {
+    addMany(1500);
+    for (const char* name : {"A", "B"})
+        add(std::string("User/Many/") + name + ".qpf", 5, {.author = "Zoe"});
+    browse();
+    rig.click(folderRow("User/Many"));
+    rig.waitUntil([&] { return !list().shown().isListing(); });
+    rig.click(row("A"));
+    rig.click(row("B"), AM_Modifier::shift);
+    rig.run([&] {
+        folder("User/Many").rename("More");
+        ASSERT_TRUE(list().shown().isListing());
+        list().shown().showFolder(folder("Author/Zoe"));
+    });
+    rig.tick(3);
+    EXPECT_EQ(selected(), Texts{"A"}) << "which plays";
+}
+
 // Undo doesn't bring them back.
 TEST_F(Tree, AFolderOfPresetsIsTrashedOnlyAfterAQuestion) {
     addMany(1);
@@ -143,6 +196,33 @@ TEST_F(Tree, AHostileRescanUnderADragTakesItsTargetAwayAndNothingElse) {
     EXPECT_THAT(filesBelow(path("Local")),
                 testing::UnorderedElementsAre(testing::EndsWith("/Deep.qpf"), "Bass/Wire.qpf"));
     EXPECT_FALSE(exists(path("Local/Bassline")));
+}
+
+class NarrowRows : public BrowserTest {
+protected:
+    NarrowRows()
+        : BrowserTest(Skin::page() +
+                      Skin::control("PresetManager", "_PresetManagerView", {0, 0, 150, 300}) +
+                      Skin::control("PresetSelector", "_PresetSelectorView", {200, 0, 138, 300})) {}
+
+    bool isBlankBeside(const AM_ViewControl& scrollBarsOwner) {
+        const AM_Rect& bounds = scrollBarsOwner.getBounds();
+        const auto column = rig.snapshot(AM_Rect{bounds.right() - 17, 0, 1, bounds.height});
+        return std::ranges::count(column, column.front()) == std::ssize(column);
+    }
+};
+
+TEST_F(NarrowRows, EndWithWholeLetters) {
+    for (int length = 0; length < 12; ++length) {
+        const std::string name = std::string(10, 'H') + std::string(length, 'i') + 'H';
+        add("User/" + name + "/Sound.qpf", 1);
+        add("User/" + name + ".qpf", 1);
+    }
+    open();
+    show("User");
+    rig.tick();
+    EXPECT_TRUE(isBlankBeside(tree()));
+    EXPECT_TRUE(isBlankBeside(selector()));
 }
 
 class Search : public BrowserTest {
