@@ -40,8 +40,10 @@ public:
                     found[name] = checksum.get<std::uint32_t>();
             return found;
         };
-        if (const auto listed = receipt->find("checksums"); listed != receipt->end())
-            checksums = readChecksums(*listed);
+        const auto brought = receipt->find("checksums");
+        listsFiles_ = brought != receipt->end();
+        if (listsFiles_)
+            checksums = readChecksums(*brought);
         if (const auto listed = receipt->find(arrivingKey); listed != receipt->end())
             std::ranges::transform(*listed, std::back_inserter(arriving), readChecksums);
         std::error_code error;
@@ -49,32 +51,34 @@ public:
     }
 
     // The receipt counts whole seconds; its own time tells an edit within the last of them.
-    bool hasWritten(const path& name, const path& file) const {
+    bool hasWritten(const path& file) const {
         using namespace std::chrono;
         std::error_code error;
         const auto time = std::filesystem::last_write_time(file, error);
-        if (error || !claims(name) || time > receiptTime_)
+        if (error || !started_ || time > receiptTime_)
             return false;
         const auto second = floor<seconds>(file_clock::to_sys(time)).time_since_epoch().count();
         return second >= *started_ && second <= finished_;
     }
 
-    static bool lists(const Checksums& list, const path& name, std::uint32_t checksum) {
+    static bool lists(const Checksums& list, const path& name,
+                      std::optional<std::uint32_t> checksum) {
         const auto listed = list.find(name.native());
         return listed != list.end() && listed->second == checksum;
     }
 
-    // For files that the last install has left alone, or whose times were lost in a copy.
-    bool hasBrought(const path& name, std::uint32_t checksum) const {
-        return lists(checksums, name, checksum) ||
-               std::ranges::any_of(arriving, [&](const Checksums& install) {
-                   return lists(install, name, checksum);
-               });
-    }
-
-    // Older receipts don't list what the title has brought.
-    bool claims(const path& name) const {
-        return started_ && (checksums.empty() || checksums.contains(name.native()));
+    // Lists a file that lies there where the receipt leaves open whose it is. Installs that were
+    // cut short may have brought it. An older receipt lists none: it claims all, and tells by their
+    // time which are as the title has left them.
+    void complete(const path& name, const path& file, std::optional<std::uint32_t> found) {
+        constexpr std::uint32_t unknown = 0;  // an empty file's, which no soundset brings
+        const bool isOlder = started_ && !listsFiles_;
+        const bool isOurs = (isOlder && hasWritten(file)) ||
+                            std::ranges::any_of(arriving, [&](const Checksums& install) {
+                                return lists(install, name, found);
+                            });
+        if (isOurs || isOlder)
+            checksums[name] = isOurs && found ? *found : unknown;
     }
 
     std::optional<std::int64_t> revision;
@@ -82,6 +86,7 @@ public:
     std::vector<Checksums> arriving;  // what those that were cut short since may have brought
 
 private:
+    bool listsFiles_ = false;
     std::optional<std::int64_t> started_;  // seconds since 1970
     std::int64_t finished_ = 0;
     std::filesystem::file_time_type receiptTime_;
@@ -103,25 +108,26 @@ bool installsNks(const Reader& reader, const std::vector<FolderMap::Row>& rows) 
 }
 
 InstallPlan::Action chooseFileAction(Reader& reader, const Entry& entry, const path& destination,
-                                     const LastInstall& last) {
+                                     LastInstall& last) {
     if (!AM_FilesystemSupport::isPresent(destination))
         return InstallPlan::Action::add;
-    const bool isOurs = last.hasWritten(entry.name, destination);
     std::error_code error;
     const bool isSameSize = std::filesystem::file_size(destination, error) == entry.size;
     const auto wanted = reader.getChecksum(entry);
-    const bool isUnchanged = wanted && last.lists(last.checksums, entry.name, *wanted);
-    if (isOurs && isSameSize && isUnchanged)
+    const bool isUnchanged = last.lists(last.checksums, entry.name, wanted);
+    if (isSameSize && isUnchanged && last.hasWritten(destination))
         return InstallPlan::Action::none;
     const auto found = checksumOf(destination);
     if (isSameSize && found && found == wanted)
         return InstallPlan::Action::none;
-    // The time alone tells nothing: an update may have left the customer's tags in the file.
-    if ((isOurs && last.checksums.empty()) || (found && last.hasBrought(entry.name, *found)))
+    last.complete(entry.name, destination, found);
+    // Its time alone tells nothing: an update may have left the customer's tags in the file.
+    if (last.lists(last.checksums, entry.name, found))
         return InstallPlan::Action::replace;
     // The user's own version gives way only to something new.
-    return last.claims(entry.name) && !isUnchanged ? InstallPlan::Action::backUpAndReplace
-                                                   : InstallPlan::Action::keep;
+    return last.checksums.contains(entry.name) && !isUnchanged
+               ? InstallPlan::Action::backUpAndReplace
+               : InstallPlan::Action::keep;
 }
 
 bool isWritten(InstallPlan::Action action) {
@@ -154,18 +160,16 @@ InstallPlan planInstall(Reader& reader, const ProductNames& plugin) {
                                              getTitle(reader), "sub_product"));
     const auto rows = FolderMap::mapAll(plugin.maker, plugin.product, *editions);
     const bool withNks = installsNks(reader, rows);
-    const LastInstall last(plugin, getTitle(reader));
+    LastInstall last(plugin, getTitle(reader));
 
     InstallPlan plan;
     plan.dataFolder = findDataFolder(plugin.product).value_or(path());
     std::vector<Entry> written;
     std::size_t numTooDeep = 0;
-    plan.isNewRevision = last.revision != getRevision(reader);
-    plan.checksums = last.checksums;
-    for (const Checksums& install : last.arriving)
-        plan.checksums.insert(install.begin(), install.end());
+    plan.isReceiptCurrent = last.revision == getRevision(reader) && last.arriving.empty();
     for (const Entry& entry : reader.getEntries()) {
-        const auto place = isExcludedByName(entry.name)
+        const bool isNamedTwice = reader.findEntry(entry.name) != &entry;  // the first is read
+        const auto place = isNamedTwice || isExcludedByName(entry.name)
                                ? std::nullopt
                                : FolderMap::map(rows, entry.name, *editions, withNks);
         if (!place)
@@ -187,6 +191,9 @@ InstallPlan planInstall(Reader& reader, const ProductNames& plugin) {
             plan.entries.push_back({entry.name, destination, InstallPlan::Action::makeFolder});
         }
     }
+    plan.checksums = last.checksums;
+    for (const Checksums& install : last.arriving)
+        plan.checksums.insert(install.begin(), install.end());
     if (numTooDeep > 0)
         plan.refusals.push_back(fmt::format("{} files or folders lie too deep.", numTooDeep));
     refuseNeedlessFolders(plan);

@@ -26,7 +26,7 @@ struct InstallPlan {
     path dataFolder;  // in which the entries have their places
     std::vector<Entry> entries;
     std::set<std::string> moduleNames;  // of the modules that get presets
-    bool isNewRevision = true;          // the receipt is of another revision, or missing
+    bool isReceiptCurrent = false;      // of this revision, and of an install that has ended
     Checksums checksums;                // of what earlier installs have brought
     std::uint64_t numBytes = 0;         // of the files that are to be written
     std::vector<std::string> refusals;  // why entries are left out, a line for each reason

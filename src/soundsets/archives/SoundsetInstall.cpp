@@ -56,7 +56,8 @@ public:
     PlanApplier(Reader& reader, const InstallPlan& plan, InstallThreadContext& context)
         : reader_(reader), plan_(plan), context_(context) {}
 
-    void apply() {
+    // Strikes off what fails: the next install has to know the file that still lies there.
+    void apply(Checksums& arriving) {
         std::size_t done = 0;
         for (const InstallPlan::Entry& entry : plan_.entries) {
             if (context_.isCancelled())
@@ -66,8 +67,8 @@ public:
                 makeFolder(entry.destination);
             else if (entry.action == Action::keep)
                 context_.keptFiles.push_back(entry.destination);
-            else if (entry.action != Action::none)
-                writeFile(entry);
+            else if (entry.action != Action::none && !writeFile(entry))
+                arriving.erase(entry.name);
             context_.showSteps(++done, plan_.entries.size());
         }
         requireDataFolder();  // a plan that was made without it is empty
@@ -87,15 +88,16 @@ private:
             fail("Could not create directory at '{}', error: '{}'.", folder, error);
     }
 
-    void writeFile(const InstallPlan::Entry& entry) {
+    bool writeFile(const InstallPlan::Entry& entry) {
         const bool isNew = entry.action == Action::add;
         const bool isWritten =
             prepareParent(entry) && (isNew ? extract(entry, entry.destination) : replace(entry));
         context_.numWritten += isWritten;
-        if (!isWritten || *entry.name.begin() != "Presets" || !entry.name.has_parent_path())
-            return;
-        (isNew ? context_.newPresets : context_.replacedPresets).push_back(entry.destination);
-        context_.editions.insert(*std::next(entry.name.begin()));
+        if (isWritten && *entry.name.begin() == "Presets" && entry.name.has_parent_path()) {
+            (isNew ? context_.newPresets : context_.replacedPresets).push_back(entry.destination);
+            context_.editions.insert(*std::next(entry.name.begin()));
+        }
+        return isWritten;
     }
 
     bool prepareParent(const InstallPlan::Entry& entry) {
@@ -229,18 +231,19 @@ InstallOutcome installSoundset(Reader& reader, InstallThreadContext& context) {
         return InstallOutcome::nothingToInstall;
     }
     const std::int64_t started = std::time(nullptr);
-    const Checksums arriving = readChecksums(reader, plan);
+    Checksums arriving = readChecksums(reader, plan);
     if (plan.hasWork())
         noteArrivals(reader, arriving, context);
-    for (const auto& [name, checksum] : arriving)
-        plan.checksums[name] = checksum;
 
     context.progress->report(fmt::format("installing '{}'", context.lastTitle));
-    PlanApplier(reader, plan, context).apply();
+    PlanApplier(reader, plan, context).apply(arriving);
     if (context.isCancelled())
         return InstallOutcome::nothingToInstall;
+    const Checksums listed = plan.checksums;
+    for (const auto& [name, checksum] : arriving)
+        plan.checksums[name] = checksum;
     // Without a change the old receipt stays, since it still tells which files are ours.
-    if (plan.hasWork() || plan.isNewRevision)
+    if (plan.hasWork() || !plan.isReceiptCurrent || plan.checksums != listed)
         recordInstall(reader, plan, started, context);
     context.progress->report(fmt::format("'{}' installed", context.lastTitle));
 

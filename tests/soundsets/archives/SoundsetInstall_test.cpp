@@ -9,6 +9,7 @@
 #include "support/WaitFor.h"
 
 #include <csignal>
+#include <functional>
 #include <sys/wait.h>
 #include <thread>
 
@@ -42,6 +43,17 @@ protected:
     void edit(const Path& file, std::string_view text) {
         writeText(file, text);
         last_write_time(file, last_write_time(receipt) + 1ms);
+    }
+    Path zipOfWarm(const std::string& description) {
+        return zipOf({{"Presets/Vantor-1/Pads/Warm.qpf", preset(description)}});
+    }
+    // As after a bad download.
+    void installDamaged(const std::string& description) {
+        std::string bytes = readText(zipOfWarm(description));
+        bytes[bytes.find("Warm.qpf") + 30] ^= 1;
+        writeText(archive, bytes);
+        install({archive});
+        EXPECT_THAT(context->firstError, HasSubstr("Could not read file"));
     }
 
     const Path data = testFolder() / "Home/Vantor-1.data";
@@ -117,6 +129,12 @@ TEST_F(SoundsetInstall, WhatNoInstallHasBroughtIsTheUsersAndStays) {
         EXPECT_EQ(context->keptFiles, AM_FileArchive::Paths{pads / "Warm.qpf"});
         EXPECT_FALSE(context->backupsFolder);
     }
+
+    remove(receipt);
+    for (const char* text : {"cool", "mild"}) {
+        install({zipOfWarm(text)});
+        EXPECT_EQ(readText(pads / "Warm.qpf"), "mine") << "where the title has brought nothing";
+    }
 }
 
 TEST_F(SoundsetInstall, HostileFoldersWithoutEndAreLeftOut) {
@@ -160,12 +178,93 @@ TEST_F(SoundsetInstall, ADamagedArchiveReplacesNothing) {
 
     install({source});
     const Tree installed = filesBelow(pads);
-    std::string bytes = readText(zipOf({{"Presets/Vantor-1/Pads/Warm.qpf", preset("newer")}}));
-    bytes[bytes.find("Warm.qpf") + 30] ^= 1;
+    installDamaged("newer");
+    EXPECT_EQ(filesBelow(pads), installed);
+}
+
+TEST_F(SoundsetInstall, WhatHasFailedComesWithTheNextInstallAndTheUsersOwnIsNeverLost) {
+    const auto nothing = [] {};
+    const auto installed = [&] { install({zipOfWarm("warm")}); };
+    const auto edited = [&] { edit(pads / "Warm.qpf", preset("mine")); };
+    const auto installedAndEdited = [&] { installed(), edited(); };
+    const auto changeReceipt = [&](const nlohmann::json& changes) {
+        auto object = nlohmann::json::parse(readText(receipt));
+        object.merge_patch(changes);
+        writeText(receipt, object.dump());
+    };
+    const auto installedLongAgo = [&] { installed(), changeReceipt({{"checksums", nullptr}}); };
+    const auto installAndBeKilled = [&] {
+        const std::string before = readText(receipt);
+        install({zipOfWarm("mild")});
+        const auto arriving = nlohmann::json::parse(readText(receipt))["checksums"];
+        writeText(receipt, before);
+        changeReceipt({{"arriving", nlohmann::json::array({arriving})}});
+    };
+    const auto killedInUpdate = [&] { installed(), installAndBeKilled(); };
+    const struct {
+        const char* what;
+        std::function<void()> before;  // "cool" fails
+        std::function<void()> after;
+        const char* next;
+        const char* result;
+        const char* backup = nullptr;
+    } cases[] = {
+        {"an update", installed, nothing, "cool", "cool"},
+        {"a newer one", installed, nothing, "mild", "mild"},
+        {"an update of an edit", installedAndEdited, nothing, "cool", "cool", "mine"},
+        {"an update of a later edit", installed, edited, "cool", "cool", "mine"},
+        {"nothing new for an edit", installedAndEdited, nothing, "warm", "mine"},
+        {"an update that the user has found elsewhere", installed,
+         [&] {
+             edit(pads / "Warm.qpf", preset("cool"));
+             install({zipOfWarm("cool")});
+             edited();
+         },
+         "cool", "mine"},
+        {"a new file", nothing, nothing, "cool", "cool"},
+        {"a new file whose name the user has taken", nothing, edited, "mild", "mine"},
+        {"a new file that a killed install has brought", nothing,
+         [&] {
+             installAndBeKilled();
+             install({zipOfWarm("mild")});
+             edited();
+         },
+         "cool", "cool", "mine"},
+        {"an older receipt", installedLongAgo, nothing, "cool", "cool"},
+        {"an older receipt and an edit", [&] { installedLongAgo(), edited(); }, nothing, "cool",
+         "cool", "mine"},
+        {"the former one after a killed update", killedInUpdate, nothing, "warm", "warm"},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        for (const char* folder : {"UserPresets", "Receipts", "Backups"})
+            remove_all(data / folder);
+        test.before();
+        installDamaged("cool");
+        test.after();
+        install({zipOfWarm(test.next)});
+        EXPECT_EQ(context->errorCount, 0);
+        EXPECT_EQ(filesBelow(pads), (Tree{{"Warm.qpf", preset(test.result)}}));
+        Texts backups;
+        for (const auto& [name, text] : filesBelow(data / "Backups"))
+            backups.push_back(text);
+        EXPECT_EQ(backups, test.backup ? Texts{preset(test.backup)} : Texts());
+    }
+}
+
+TEST_F(SoundsetInstall, AFileThatAHostileArchiveNamesTwiceIsBackedUpOnce) {
+    install({zipOfWarm("warm")});
+    edit(pads / "Warm.qpf", preset("mine"));
+    std::string bytes = readText(zipOf({{"Presets/Vantor-1/Pads/Warm.qpf", preset("cool")},
+                                        {"Presets/Vantor-1/Pads/Worm.qpf", preset("cool")}}));
+    for (std::size_t at; (at = bytes.find("Worm.qpf")) != bytes.npos;)
+        bytes[at + 1] = 'a';
     writeText(archive, bytes);
     install({archive});
-    EXPECT_THAT(context->firstError, HasSubstr("Could not read file"));
-    EXPECT_EQ(filesBelow(pads), installed);
+    EXPECT_EQ(filesBelow(pads), (Tree{{"Warm.qpf", preset("cool")}}));
+    const Tree backups = filesBelow(data / "Backups");
+    ASSERT_EQ(backups.size(), 1u);
+    EXPECT_EQ(backups.begin()->second, preset("mine"));
 }
 
 TEST_F(SoundsetInstall, HostileNamesReachNothingOutside) {
