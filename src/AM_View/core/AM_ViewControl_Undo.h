@@ -5,6 +5,8 @@
 #include "AM_View/core/iPresetList.h"
 #include "AM_View/drawing/AM_UndoObject.h"
 
+#include <functional>
+
 // The value of one parameter. The control, which may be null, is revealed on undo and redo.
 class AM_ViewControl_ParameterUndo : public AM_UndoObject {
 public:
@@ -72,6 +74,11 @@ private:
     Snapshot after_;
     bool isEdit_ = false;
 };
+
+// Changes the sound as one step of the history, if that succeeds. What a press has noted ends
+// before: beside other records, the step wouldn't learn under which name the sound is saved later.
+bool changeWithUndo(AM_ViewMan& viewMan, std::string_view name,
+                    const std::function<bool()>& change);
 
 // Moves and resizes it, but not its children.
 void restoreBounds(AM_ViewControl& control, const AM_Rect& bounds);

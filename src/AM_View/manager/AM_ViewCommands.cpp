@@ -60,12 +60,11 @@ void randomizeSound(AM_ViewMan& viewMan) {
     const ParamInfo* trigger = engine.findParameterByName("main", "RnDmB");
     if (!trigger)
         return;
-    auto undo = std::make_unique<AM_ViewControl_StateUndo>(viewMan, "randomize");
-    const int index = trigger->ParamID;
-    engine.view_setParameter(index, trigger->maxValue);
-    engine.view_setParameter(index, trigger->minValue);
-    viewMan.history().addUndoObject(std::move(undo));
-    viewMan.history().commitUndoStep();
+    changeWithUndo(viewMan, "randomize", [&] {
+        engine.view_setParameter(trigger->ParamID, trigger->maxValue);
+        engine.view_setParameter(trigger->ParamID, trigger->minValue);
+        return true;
+    });
     engine.updateAllControls();
 }
 

@@ -77,6 +77,7 @@ private:
     void addPresetEntries(AM_Menu::Menu& menu) const;
     void addChannelEntries(AM_Menu::Menu& menu) const;
     void confirmInit();
+    bool loadInitState();
     void storePresetPlace(ModulePresetList* list);
 
     std::string presetName_;

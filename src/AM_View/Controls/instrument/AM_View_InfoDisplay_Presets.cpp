@@ -9,7 +9,6 @@
 #include "AM_View/manager/AM_ViewPreferences.h"
 #include "AM_View/manager/AM_ViewPrompts.h"
 #include "AM_View/manager/AM_ViewTransfers.h"
-#include "AM_View/manager/AM_ViewUndo.h"
 #include "AudioModulesFrame/formats/AM_PresetMeta.h"
 #include "presets/folders/PresetDrop.h"
 #include "presets/lists/LibraryDatabase.h"
@@ -117,12 +116,17 @@ void AM_View_InfoDisplay::confirmInit() {
 }
 
 void AM_View_InfoDisplay::initPluginState() {
+    if (!changeWithUndo(viewMan(), "preset", [this] { return loadInitState(); }))
+        return;
+    viewInterface().updateAllControls();
+    viewMan().infoLines().presetNameChanged();
+}
+
+bool AM_View_InfoDisplay::loadInitState() {
     AM_View_Interface& engine = viewInterface();
-    auto undo = std::make_unique<AM_ViewControl_StateUndo>(viewMan());
     const std::string author = viewMan().preferences().getPreferencesAuthor();
     if (!engine.setModuleStateInfo(makeInitText(author)))
-        return;
-    viewMan().history().addUndoObject(std::move(undo));
+        return false;
     engine.sendCom("AudioMan", "SET_PLUGIN_INIT_STATE", author);
 
     // The load has emptied name and folder.
@@ -133,9 +137,7 @@ void AM_View_InfoDisplay::initPluginState() {
             {std::string(initPresetName), std::string(initPresetExtension), ""});
         list->shown().clearSelection(true);
     }
-    viewMan().history().commitUndoStep();
-    engine.updateAllControls();
-    viewMan().infoLines().presetNameChanged();
+    return true;
 }
 
 // The browser stays where it is; the new sound counts as one of the shown folder.
