@@ -67,6 +67,8 @@ private:
     void pressCell(const Cell& cell);
     void pressSubCell(const Cell& category, const Cell& cell);
     void storeTags(const std::vector<TagID>& before);
+    void storeTagsOfSound(ModulePresetList& list, const std::vector<TagID>& before,
+                          const std::vector<TagID>& taken, const std::vector<TagID>& given);
     void keepForSaver(const ModulePresetList& list, const std::vector<TagID>& before);
 
     float arrowWidth_;
