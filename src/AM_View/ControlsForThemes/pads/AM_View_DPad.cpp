@@ -5,8 +5,12 @@
 #include "AM_View/Controls/common/AM_ControlEdits.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
 #include "AM_View/Controls/knobs/AM_ValueEditing.h"
+#include "AM_View/dialogs/AM_Menu.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/graphics/AM_Graphic.h"
+#include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
+#include "Platform/AM_Input.h"
 
 namespace AM_View_DPad {
 
@@ -119,7 +123,13 @@ std::optional<int> Control::findArrow(vec2 point) const {
 
 // ---- The mouse ----
 
-bool Control::mouseDown(vec2 point, unsigned) {
+bool Control::mouseDown(vec2 point, unsigned modifiers) {
+    if (modifiers & AM_Modifier::secondary) {
+        AM_Menu::Menu menu(&viewMan().prompts().getLocale());
+        buildMidiLearnActions(menu);
+        showContextMenuAt(point, modifiers, std::move(menu));
+        return false;
+    }
     pressedArrow_ = findArrow(point);
     invalidate();
     if (!pressedArrow_)
