@@ -4,6 +4,8 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
+#include "AudioModulesFrame/engine/AM_AudioManager.h"
+#include "AudioModulesFrame/parameters/AM_ParaMan.h"
 #include "AudioModulesFrame/scripts/AM_PScript.h"
 
 #include <algorithm>
@@ -185,6 +187,16 @@ bool AM_GridCircuit::resetParameter(uint32_t index) {
         default:
             return false;
     }
+}
+
+// A whole preset resets what it doesn't name: before its script places effects, not after it.
+void AM_GridCircuit::resetIfUnnamed() {
+    const uint32_t index = getNumCircuitParameters() + gridStructure;
+    ParamInfo& info = getOwner()->getParaMan()->getTable()[getFirstParameterIndex() + index];
+    if (!info.hasFlag(ParamFlag::unnamed) || info.hasFlag(ParamFlag::locked))
+        return;
+    info.setFlag(ParamFlag::unnamed, false);
+    resetParameter(index);
 }
 
 std::unique_ptr<AM_AudioObjectMethod> AM_GridCircuit::getMethod(

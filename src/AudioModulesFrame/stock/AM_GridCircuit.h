@@ -87,6 +87,7 @@ private:
     void takeOverOrder();
     void darkenMeters();
 
+    void resetIfUnnamed();
     // Puts a structure that may come from anywhere in order, then has it rendered
     // (AM_GridCircuit_Layout.cpp).
     void applyLayout();

@@ -61,6 +61,7 @@ void switchOff(GridCell& cell) {
 
 void AM_GridCircuit::setCell(int32_t column, int32_t row, int32_t moduleID, int32_t inputColumn,
                              int32_t sideChainColumn, bool on) {
+    resetIfUnnamed();
     const auto module = std::find_if(
         modules_.begin(), modules_.begin() + numModules_, [=](const Module& candidate) {
             return static_cast<int32_t>(candidate.object->getModuleID()) == moduleID;
@@ -101,6 +102,7 @@ void AM_GridCircuit::setCellActive(uint32_t row, uint32_t column, bool on) {
 }
 
 void AM_GridCircuit::clearCells() {
+    resetIfUnnamed();
     for (uint32_t row = 0; row < numRows_; ++row) {
         for (uint32_t column = 0; column < numColumns_; ++column)
             switchOff(structure_.cells[row][column]);
