@@ -48,6 +48,12 @@ void readFiles(const ProcessDescription& description, AM_IPreferencesStorage& st
         readFile(description, olderFileName, storage);
 }
 
+AM_Platform::FileStamp stampOfFile(const ProcessDescription& description,
+                                   std::string_view pattern) {
+    const auto file = findFile(description, pattern);
+    return file ? AM_Platform::stampOf(*file) : AM_Platform::FileStamp();
+}
+
 // Lines are written with the value at their end, so the quotes within it belong to it.
 std::string_view readValue(std::string_view line, const char* asWord) {
     constexpr std::string_view opening = "value='";
@@ -131,9 +137,9 @@ bool AM_Preferences::followPreferences(const ProcessDescription& description,
                                        AM_IPreferencesStorage& storage,
                                        AM_Platform::FileStamp& known) {
     const std::lock_guard guard(fileLock);
-    const auto file = findFile(description, fileName);
-    const AM_Platform::FileStamp stamp =
-        file ? AM_Platform::stampOf(*file) : AM_Platform::FileStamp();
+    AM_Platform::FileStamp stamp = stampOfFile(description, fileName);
+    if (stamp == AM_Platform::FileStamp())  // missing
+        stamp = stampOfFile(description, olderFileName);
     if (std::exchange(known, stamp) == stamp)
         return false;
     readFiles(description, storage);
