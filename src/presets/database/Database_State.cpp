@@ -81,6 +81,8 @@ bool Database::checkSharedDatabase(ScanOptions options) {
         if (scan != ScanState::none)
             return false;
     }
+    if (scanning_)  // the scan may have stored its change, but not counted it yet
+        return false;
     const auto count = attempt([&] { return std::optional(getChangeCounter(connection_)); });
     if (!count || knownChangeCount_.exchange(*count) == *count)
         return false;

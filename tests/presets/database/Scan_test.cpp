@@ -189,6 +189,19 @@ TEST_F(Scans, ThatFailChangeNothingAndSaySo) {
     EXPECT_FALSE(database->takeUpdateFailed());
 }
 
+// The editor asks at each press, also while a scan ends.
+TEST_F(Scans, AreNeverTakenForAnotherProgramsChange) {
+    reopen();
+    for (int scan = 0; scan < 20; ++scan) {
+        ASSERT_TRUE(database->startRescan());
+        do {
+            ASSERT_FALSE(database->checkSharedDatabase()) << scan;
+            database->timerCallback();
+        } while (!database->canWrite());
+        ASSERT_FALSE(database->checkSharedDatabase()) << scan;
+    }
+}
+
 TEST_F(Scans, DamagedFileIsRefusedUntouchedAndMemoryServesInstead) {
     for (int i = 0; i < 100; ++i)
         library.add("User/" + std::to_string(i) + ".qpf", {.description = std::string(200, 'x')});
