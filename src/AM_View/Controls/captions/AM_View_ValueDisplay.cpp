@@ -19,6 +19,7 @@ constexpr AM_PortDescriptor valueDisplayPorts[] = {
     {"meter / parameter", PortKind::numbers | PortKind::meter | PortKind::text}};
 constexpr std::string_view valueDisplayColours[] = {"Background", "Border", "Text"};
 constexpr std::string_view valueDisplayGraphics[] = {"DisplayBackground", "DisplayValue"};
+// As skins spell them.
 constexpr std::string_view valueFormatNames[] = {"None", "Generic", "Alterantive", "Seconds"};
 constexpr int mostValueDecimals = 10;
 
