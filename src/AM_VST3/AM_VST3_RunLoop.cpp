@@ -8,7 +8,17 @@
 
 namespace {
 
-constexpr Steinberg::Linux::TimerInterval timerMilliseconds = 50;
+constexpr Steinberg::Linux::TimerInterval timerMilliseconds = 10;  // an editor may live on it
+
+// Hosts built with JUCE end their loop with their last plug-in, yet go on to report the descriptors
+// that had something to say in that turn, and crash. Timers end when they are told to. Such hosts
+// bear any name, but their loop counts no references and always gives the same answer. Other
+// loops that give it lose nothing by a timer alone.
+bool mayEndBeforeItsReports(Steinberg::Linux::IRunLoop& loop) {
+    constexpr Steinberg::uint32 answerOfJuce = 1000;
+    const Steinberg::uint32 references = loop.addRef();
+    return loop.release() == answerOfJuce && references == answerOfJuce;
+}
 
 }  // namespace
 
@@ -16,13 +26,15 @@ void AM_VST3_RunLoop::start(Steinberg::FUnknown* host) {
     if (hostLoop_)
         return;
     Steinberg::FUnknownPtr<Steinberg::Linux::IRunLoop> loop(host);
+    // Some loops take a descriptor and never report it.
+    hasTimer_ = loop && loop->registerTimer(this, timerMilliseconds) == Steinberg::kResultOk;
     const int descriptor = engine_.mainThread().getEventLoop().descriptor();
-    if (loop && loop->registerEventHandler(this, descriptor) == Steinberg::kResultOk) {
+    const bool isWatched = loop && !(hasTimer_ && mayEndBeforeItsReports(*loop)) &&
+                           loop->registerEventHandler(this, descriptor) == Steinberg::kResultOk;
+    if (hasTimer_ || isWatched) {
         hostLoop_ = loop;
         isOfHost_ = true;
         engine_.mainThread().stopOwnDispatcher();
-        // Some loops take a descriptor and never report it.
-        hasTimer_ = loop->registerTimer(this, timerMilliseconds) == Steinberg::kResultOk;
     } else {
         engine_.mainThread().startOwnDispatcher();
     }

@@ -47,6 +47,6 @@ private:
     std::function<void()> served_ = [] {};
     Steinberg::IPtr<Steinberg::Linux::IRunLoop> hostLoop_;
     bool isOfEditor_ = false;
-    bool hasTimer_ = false;  // until the host has first reported the descriptor
+    bool hasTimer_ = false;  // until the host has first reported the descriptor, if it ever does
     std::atomic<bool> isOfHost_{false};
 };

@@ -257,23 +257,34 @@ TYPED_TEST(EditorsInReadyWindows, AnnounceTheSizeAtWhichTheyOpen) {
     EXPECT_EQ(host.editorNews().takeSize(), (WindowSize{1080, 648}));
 }
 
-// The editor's own size request comes with its fifth tick.
+// The editor's own size request comes with its fifth tick. Hosts built with JUCE count no
+// references to their loop, and would report a descriptor even after its end.
 TEST(Vst3View, LivesOnTimersUntilTheLoopReportsItsDescriptor) {
     const VirtualScreen screen;
     const HostWindow window{hostBounds};
     InVst3 plugin;
     Vst3Frame& frame = plugin.host.frame();
-    frame.reportsDescriptors = false;
-    ASSERT_TRUE(plugin.host.openEditor(window.id()));
-    plugin.host.editorNews().takeSize();
-    EXPECT_TRUE(waitFor([&] {
+    for (const bool isOfJuce : {false, true}) {
+        SCOPED_TRACE(isOfJuce);
+        frame.references = isOfJuce ? 1000 : 2;
+        frame.reportsDescriptors = false;
+        ASSERT_TRUE(plugin.host.openEditor(window.id()));
+        EXPECT_EQ(frame.isWatching(), !isOfJuce);
+        plugin.host.editorNews().takeSize();
+        EXPECT_TRUE(waitFor([&] {
+            frame.idle();
+            return plugin.host.editorNews().takeSize().has_value();
+        }));
+        EXPECT_TRUE(frame.hasTimers());
+        frame.reportsDescriptors = true;
         frame.idle();
-        return plugin.host.editorNews().takeSize().has_value();
-    }));
-    EXPECT_TRUE(frame.hasTimers());
-    frame.reportsDescriptors = true;
-    frame.idle();
-    EXPECT_FALSE(frame.hasTimers());
+        EXPECT_EQ(frame.hasTimers(), isOfJuce);
+        plugin.host.closeEditor();
+        EXPECT_FALSE(frame.hasTimers());
+    }
+    frame.takesTimers = false;
+    ASSERT_TRUE(plugin.host.openEditor(window.id()));
+    EXPECT_TRUE(frame.isWatching()) << "nobody else would serve it";
     plugin.host.closeEditor();
 }
 

@@ -42,6 +42,8 @@ public:
     }
     tresult PLUGIN_API registerTimer(ITimerHandler* handler,
                                      Steinberg::Linux::TimerInterval) override {
+        if (!takesTimers)
+            return Steinberg::kNotImplemented;
         timers_.insert(handler);
         return Steinberg::kResultOk;
     }
@@ -55,10 +57,12 @@ public:
         *object = nullptr;
         return Steinberg::kNoInterface;
     }
-    Steinberg::uint32 PLUGIN_API addRef() override { return 2; }
-    Steinberg::uint32 PLUGIN_API release() override { return 2; }
+    Steinberg::uint32 PLUGIN_API addRef() override { return references; }
+    Steinberg::uint32 PLUGIN_API release() override { return references; }
 
     bool reportsDescriptors = true;  // some loops take them and never do
+    bool takesTimers = true;
+    Steinberg::uint32 references = 2;  // not counted
 
 private:
     EditorNews& news_;
