@@ -32,6 +32,8 @@ void AM_AbstractBufferedVoiceCircuit::processVoices(uint32_t first, uint32_t cou
     circuit.beginChunk(first, count, globals);
     if (circuit.knobs_.hasChanged())
         circuit.wakeVoices();
+    if (circuit.settlingKnobs_.hasChanged())
+        circuit.startSettling();
     circuit.dealVoices(circuit.isSettling(count, globals));
     circuit.runGroups();
     circuit.writeMeters();
@@ -66,6 +68,7 @@ void AM_AbstractBufferedVoiceCircuit::dealVoices(bool settling) {
         const bool isBound = voice->handle->state != AM_VoiceManager::VoiceState::unbound;
         if (voice->handle->isSounding() || voice->starts)
             voice->silent = false;
+        voice->info.wasIdle = !voice->rendersFully;
         voice->rendersFully = !voice->silent || (settling && isBound);
         if (voice->rendersFully)
             full[numFull++] = voice.get();
@@ -167,7 +170,7 @@ void AM_AbstractBufferedVoiceCircuit::runModules(const VoiceGroup& group) {
 }
 
 void AM_AbstractBufferedVoiceCircuit::refreshInfo(VoiceRecord& voice) const {
-    voice.info = {};
+    voice.info = {.wasIdle = voice.info.wasIdle};
     voice.info.activeGroups = static_cast<uint8_t>(voiceManager_.getNumGroups());
     if (const AM_VoiceManager::Group* group = voice.handle->group) {
         voice.info.voicesInGroup = static_cast<uint8_t>(group->voices.size());

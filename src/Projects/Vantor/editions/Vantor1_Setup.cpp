@@ -345,6 +345,8 @@ void Vantor1_AudioMan::setupPolyphonic() {
     const int32_t key = modules().requireModSource("KeyFollow");
     modules_.globalModulation->setChannels(lfo, modulationB);
     modules_.voiceCircuit->shareChannels({lfo, modulationB});
+    // Each of the filter's circuits holds another offset.
+    modules_.voiceCircuit->settleAfterEdits(*modules().findModule("FltrIC"));
     modules_.globalModulation->setAmountLane(modules().requireModSource("ModWhl"));
     modules_.glide->setKeyLane(key);
     modules_.pitch->setLanes(key, modules().requireModSource("PitchW"));

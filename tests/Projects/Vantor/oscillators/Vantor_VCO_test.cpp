@@ -345,6 +345,30 @@ TEST(PolyphonicOscillators, SpreadTheirVoices) {
     }
 }
 
+// The mixer counts on them.
+TEST(PolyphonicOscillators, KnowTheMeansOfWhatTheyPutOut) {
+    const Settings pulse = {{"SawOn", 0}, {"RectOn", 1}, {"PWidth", 20}};
+    const Settings triangle = {{"SawOn", 0}, {"TriOn", 1}};
+    const Settings all = {{"TriOn", 1}, {"RectOn", 1}, {"PWidth", 70}};
+    const Settings synced = {{"Sync", 1}, {"Oct", 2}, {"Freq", 3}, {"RectOn", 1}, {"PWidth", 60}};
+    const struct {
+        Settings a;
+        Settings b;
+    } cases[] = {{{}, pulse}, {pulse, triangle}, {synced, all}, {{{"Sync", 1}, {"Freq", -5}}, {}}};
+    for (const Settings& circuit : {idealCircuit, analogueCircuit}) {
+        for (const auto& [a, b] : cases) {
+            RenderHarness harness(48000.0);
+            Vantor_VCO5& module = addPolyphonic(harness, circuit);
+            apply(harness, findPart(module, "OscA"), a);
+            apply(harness, findPart(module, "OscB"), b);
+            harness.play({{.length = 10.0, .key = 69}});
+            harness.render(1.0);
+            EXPECT_NEAR(module.getMeans(0)[0], Measure::mean(harness.getChannel(channelA)), 0.002);
+            EXPECT_NEAR(module.getMeans(0)[1], Measure::mean(harness.getChannel(channelB)), 0.002);
+        }
+    }
+}
+
 TEST(PolyphonicOscillators, OscillatorBKeepsMovingInSilenceAsAnLFO) {
     std::vector<float> signals[2];
     for (const bool pauses : {false, true}) {
