@@ -16,6 +16,19 @@ namespace AM_FileArchive {
 
 namespace {
 
+constexpr std::uint32_t checksumOfNothing = 0;  // of an empty file, which no soundset brings
+
+bool lists(const Checksums& list, const path& name, std::optional<std::uint32_t> checksum) {
+    const auto listed = list.find(name.native());
+    return listed != list.end() && listed->second == checksum;
+}
+
+// A file's time alone tells nothing: an update may have left the customer's tags in it. An empty
+// file is nobody's work: where the power fails soon after an install, its files stay empty.
+bool isUsersWork(const Checksums& brought, const path& name, std::optional<std::uint32_t> found) {
+    return found != checksumOfNothing && !lists(brought, name, found);
+}
+
 // What the receipt says about the last install of a title.
 class LastInstall {
 public:
@@ -61,24 +74,17 @@ public:
         return second >= *started_ && second <= finished_;
     }
 
-    static bool lists(const Checksums& list, const path& name,
-                      std::optional<std::uint32_t> checksum) {
-        const auto listed = list.find(name.native());
-        return listed != list.end() && listed->second == checksum;
-    }
-
     // Lists a file that lies there where the receipt leaves open whose it is. Installs that were
     // cut short may have brought it. An older receipt lists none: it claims all, and tells by their
     // time which are as the title has left them.
     void complete(const path& name, const path& file, std::optional<std::uint32_t> found) {
-        constexpr std::uint32_t unknown = 0;  // an empty file's, which no soundset brings
         const bool isOlder = started_ && !listsFiles_;
         const bool isOurs = (isOlder && hasWritten(file)) ||
                             std::ranges::any_of(arriving, [&](const Checksums& install) {
                                 return lists(install, name, found);
                             });
         if (isOurs || isOlder)
-            checksums[name] = isOurs && found ? *found : unknown;
+            checksums[name] = isOurs && found ? *found : checksumOfNothing;
     }
 
     std::optional<std::int64_t> revision;
@@ -114,19 +120,17 @@ InstallPlan::Action chooseFileAction(Reader& reader, const Entry& entry, const p
     std::error_code error;
     const bool isSameSize = std::filesystem::file_size(destination, error) == entry.size;
     const auto wanted = reader.getChecksum(entry);
-    const bool isUnchanged = last.lists(last.checksums, entry.name, wanted);
+    const bool isUnchanged = lists(last.checksums, entry.name, wanted);
     if (isSameSize && isUnchanged && last.hasWritten(destination))
         return InstallPlan::Action::none;
     const auto found = checksumOf(destination);
     if (isSameSize && found && found == wanted)
         return InstallPlan::Action::none;
     last.complete(entry.name, destination, found);
-    // Its time alone tells nothing: an update may have left the customer's tags in the file.
-    if (last.lists(last.checksums, entry.name, found))
-        return InstallPlan::Action::replace;
     // The user's own version gives way only to something new.
-    return last.checksums.contains(entry.name) && !isUnchanged
-               ? InstallPlan::Action::backUpAndReplace
+    const bool isUpdated = last.checksums.contains(entry.name) && !isUnchanged;
+    return isUpdated || !isUsersWork(last.checksums, entry.name, found)
+               ? InstallPlan::Action::replace
                : InstallPlan::Action::keep;
 }
 
@@ -151,6 +155,12 @@ void refuseNeedlessFolders(InstallPlan& plan) {
 
 bool InstallPlan::hasWork() const {
     return std::ranges::any_of(entries, [](const Entry& entry) { return isWritten(entry.action); });
+}
+
+bool InstallPlan::replacesUsersWork(const Entry& entry, const path& update) const {
+    const auto found = checksumOf(entry.destination);
+    return AM_FilesystemSupport::isPresent(entry.destination) &&
+           isUsersWork(checksums, entry.name, found) && !(found && found == checksumOf(update));
 }
 
 InstallPlan planInstall(Reader& reader, const ProductNames& plugin) {

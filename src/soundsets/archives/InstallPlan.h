@@ -13,9 +13,8 @@ struct InstallPlan {
         none,  // the file is there already
         makeFolder,
         add,
-        replace,           // a file as an earlier install has left it
-        backUpAndReplace,  // one that the user has changed since
-        keep,              // one that this title hasn't brought, or that only the user has changed
+        replace,  // after a backup where it is the user's work
+        keep,     // a file that this title hasn't brought, or that only the user has changed
     };
     struct Entry {
         path name;  // in the archive
@@ -32,6 +31,9 @@ struct InstallPlan {
     std::vector<std::string> refusals;  // why entries are left out, a line for each reason
 
     bool hasWork() const;
+    // Looks at the file that lies there now: since the plan was made, the user may have saved it,
+    // or another edition's editor may have brought the same update.
+    bool replacesUsersWork(const Entry& entry, const path& update) const;
 };
 
 // Reads the data folder and changes nothing in it. Throws when the soundset names no editions.

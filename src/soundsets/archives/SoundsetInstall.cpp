@@ -127,7 +127,8 @@ private:
         std::filesystem::remove(staged, error);  // of an install that was cut short
         if (!extract(entry, staged))
             return false;
-        if (entry.action == Action::replace || (keepTextsOf(entry, staged) && backUp(entry))) {
+        if (!plan_.replacesUsersWork(entry, staged) ||
+            (keepTextsOf(entry, staged) && backUp(entry))) {
             std::filesystem::rename(staged, entry.destination, error);
             if (!error)
                 return true;
@@ -187,8 +188,10 @@ void recordInstall(const Reader& reader, const InstallPlan& plan, std::int64_t s
                    const InstallThreadContext& context) {
     const auto& [maker, product, edition] = context.plugin;
     const auto* version = reader.getUserData<std::uint32_t>("min_product_version");
+    // std::time may lag some milliseconds behind the time of the last file.
+    const auto finished = std::chrono::system_clock::to_time_t(std::chrono::system_clock::now());
     if (!writeInstallReceipt({maker, product, edition, version ? *version : 0, getTitle(reader),
-                              getRevision(reader), started, std::time(nullptr), plan.checksums}))
+                              getRevision(reader), started, finished, plan.checksums}))
         AM_STD::traceFormat("Warning: could not write the receipt of '{}'.", getTitle(reader));
 }
 
