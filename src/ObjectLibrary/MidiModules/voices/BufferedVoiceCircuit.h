@@ -22,8 +22,8 @@ struct VoiceInfo {
     uint8_t voicesInGroup = 1;
     uint8_t groupIndex = 0;
     uint8_t positionInGroup = 1;
-    uint8_t channel = 0;   // MIDI, from 0
-    bool wasIdle = false;  // until this chunk, only modules ran that always do
+    uint8_t channel = 0;     // MIDI, from 0
+    bool wasSilent = false;  // until this chunk
 };
 
 // What the voice mixer reads once the voices have run. Audio thread.
