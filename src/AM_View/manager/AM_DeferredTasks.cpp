@@ -1,6 +1,7 @@
 // Which of the deferred tasks run on a tick, which wait and which are dropped.
 #include "AM_View/manager/AM_DeferredTasks.h"
 
+#include <algorithm>
 #include <iterator>
 #include <map>
 #include <set>

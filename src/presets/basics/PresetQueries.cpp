@@ -3,7 +3,7 @@
 
 #include "presets/basics/AM_Sqlite.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 namespace AM_Presets {
 

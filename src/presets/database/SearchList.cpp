@@ -10,6 +10,7 @@
 #include "presets/tags/SplitTrimmed.h"
 
 #include <ctime>
+#include <fmt/ranges.h>
 #include <set>
 
 namespace AM_Presets {

@@ -6,6 +6,7 @@
 #include "presets/tags/SplitTrimmed.h"
 
 #include <algorithm>
+#include <fmt/ranges.h>
 
 namespace AM_Tags {
 

@@ -3,6 +3,7 @@
 
 #include "AudioModulesFrame/basics/AM_Types.h"
 
+#include <algorithm>
 #include <cstring>
 #include <gtest/gtest.h>
 #include <random>
