@@ -33,13 +33,6 @@ constexpr uint32_t getController(uint32_t id) {
 constexpr uint32_t getChannel(uint32_t id) {
     return (id - firstController) % numChannels;
 }
-// "Bank Select", "All Sound Off", "All Notes Off" and the like, which say something each time that
-// they come.
-constexpr bool isMessage(uint32_t id) {
-    constexpr uint32_t firstMessage = 120;
-    const uint32_t controller = getController(id);
-    return controller == bankSelect || (controller >= firstMessage && controller < channelPressure);
-}
 // Until it is moved. Hosts that set all parameters again after loading must not bend the notes.
 constexpr double getRestingValue(uint32_t id) {
     return getController(id) == pitchBend ? 0.5 : 0.0;

@@ -221,7 +221,6 @@ constexpr char parametersId[] = "clap.params";
 
 enum ParameterFlags : uint32_t {
     Stepped = 1,
-    ReadOnly = 8,
     Bypass = 16,
     Automatable = 32,
     Modulatable = 1024,
