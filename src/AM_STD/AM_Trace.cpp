@@ -6,6 +6,7 @@
 #include "AM_STD/AM_Text.h"
 #include "Platform/AM_Platform.h"
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <bit>
@@ -15,10 +16,20 @@
 #include <cstring>
 #include <mutex>
 #include <sstream>
+#include <thread>
 
 namespace AM_STD {
 
+struct alignas(64) AudioThreadPlace {
+    std::atomic<std::thread::id> thread;  // nobody while the place is free
+};
+
 namespace {
+
+// The threads that render now, in more places than there will be of them. A thread-local mark would
+// allocate its thread's copy there, or need a fixed place: a program full of libraries has none
+// left and would refuse ours.
+std::array<AudioThreadPlace, 64> audioThreads;
 
 constexpr std::int32_t lineLimit = 100'000;
 constexpr std::size_t longestPiece = 251;
@@ -30,9 +41,6 @@ std::atomic<LogFolderFinder> logFolderFinder = nullptr;
 std::atomic<TraceReader> traceReader = nullptr;
 std::atomic<std::FILE*> logFile = nullptr;  // open until the process ends
 
-// Read on the audio thread. In a loaded library, a variable of the usual kind would allocate its
-// thread's copy there.
-[[gnu::tls_model("initial-exec")]] thread_local bool isAudioThread = false;
 thread_local bool isLookingForLogFile = false;
 
 // Every write goes to the end: another copy of the library in this process may have emptied the
@@ -138,7 +146,7 @@ public:
 private:
     void emit(bool isLast) {
         const std::string_view piece(piece_, length_);
-        if (isAudioThread)
+        if (isOnAudioThread())
             audioTraceRing.push(piece, isLast);
         else
             writePiece(piece, isLast);
@@ -155,7 +163,7 @@ void writeLogLine(std::string_view pattern, Arguments arguments) {
     if (lineCount.load(std::memory_order_relaxed) > lineLimit ||
         lineCount.fetch_add(1, std::memory_order_relaxed) > lineLimit)
         return;
-    if (!isAudioThread)
+    if (!isOnAudioThread())
         lookForLogFileOnce();
     LineSink sink;
     format(sink, FormatDialect::trace, pattern, arguments);
@@ -168,23 +176,40 @@ void traceText(std::string_view text) {
 }
 
 void printStackTrace() {
-    if (isAudioThread)  // walking the stack takes memory
+    if (isOnAudioThread())  // walking the stack takes memory
         return;
     std::ostringstream text;
     text << boost::stacktrace::stacktrace();
     traceText(text.str());
 }
 
-AudioThreadScope::AudioThreadScope() : outer_(isAudioThread) {
-    isAudioThread = true;
+// Threads begin to look at different places, each on its own cache line, so that they don't hold
+// each other up.
+AudioThreadScope::AudioThreadScope() {
+    const std::thread::id thread = std::this_thread::get_id();
+    const std::size_t first = std::hash<std::thread::id>()(thread);
+    for (std::size_t i = 0; i < audioThreads.size(); ++i) {
+        AudioThreadPlace& place = audioThreads[(first + i) % audioThreads.size()];
+        std::thread::id holder;
+        if (place.thread.compare_exchange_strong(holder, thread, std::memory_order_relaxed)) {
+            place_ = &place;
+            return;
+        }
+        if (holder == thread)  // in an outer scope
+            return;
+    }
 }
 
 AudioThreadScope::~AudioThreadScope() {
-    isAudioThread = outer_;
+    if (place_)
+        place_->thread.store({}, std::memory_order_relaxed);
 }
 
 bool isOnAudioThread() {
-    return isAudioThread;
+    return std::ranges::any_of(
+        audioThreads, [thread = std::this_thread::get_id()](const AudioThreadPlace& place) {
+            return place.thread.load(std::memory_order_relaxed) == thread;
+        });
 }
 
 void flushAudioTrace() {

@@ -43,7 +43,7 @@ public:
     AudioThreadScope& operator=(const AudioThreadScope&) = delete;
 
 private:
-    bool outer_;
+    struct AudioThreadPlace* place_ = nullptr;  // none in an inner scope
 };
 bool isOnAudioThread();
 
