@@ -15,6 +15,8 @@ using path = std::filesystem::path;
 
 // The file this code was loaded from, symbolic links followed. Nothing when the file is gone.
 std::optional<path> libraryFile();
+// The same by the name that the host gave it, which may be that of a link, or relative.
+path libraryAsOpened();
 
 // The program that runs: the host.
 std::optional<path> programFile();

@@ -83,6 +83,8 @@ std::optional<path> mappedFile(const void* address) {
     return std::nullopt;
 }
 
+constexpr char insideTheLibrary = 0;
+
 bool isSettingKey(const path& key) {
     if (key.empty() || key.is_absolute() || !key.has_filename())
         return false;
@@ -94,15 +96,18 @@ bool isSettingKey(const path& key) {
 
 }  // namespace
 
-std::optional<path> libraryFile() {
-    static const char insideTheLibrary = 0;
+path libraryAsOpened() {
     // Asked once: dladdr waits for the loader, which may be unloading us and joining the caller.
-    static const char* const loadedAs = [] {
+    static const char* const name = [] {
         Dl_info info{};
         return ::dladdr(&insideTheLibrary, &info) != 0 && info.dli_fname ? info.dli_fname : "";
     }();
-    const std::optional<path> file =
-        loadedAs[0] == '/' ? path(loadedAs) : mappedFile(&insideTheLibrary);
+    return name;
+}
+
+std::optional<path> libraryFile() {
+    const path opened = libraryAsOpened();
+    const std::optional<path> file = opened.is_absolute() ? opened : mappedFile(&insideTheLibrary);
     if (!file)
         return std::nullopt;
     std::error_code error;
