@@ -88,9 +88,9 @@ public:
 
     // Who hears of other programs' drags over the window; null for nobody.
     virtual void setDropClient(AM_DropClient* client) = 0;
-    // Offers the data to other programs' windows. Null when that isn't possible.
-    virtual std::unique_ptr<AM_OutgoingDrag> startDrag(AM_DataSource data,
-                                                       AM_DropActions allowed) = 0;
+    // Announces a drag to other programs, while the pointer is still over the window. Null when
+    // that isn't possible.
+    virtual std::unique_ptr<AM_OutgoingDrag> startDrag(AM_DropActions allowed) = 0;
 };
 
 // Calls a function again and again until it is destroyed, which that function may do.

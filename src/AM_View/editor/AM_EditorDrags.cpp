@@ -113,6 +113,10 @@ void AM_EditorDrags::begin(vec2 point) {
     core_.state = AM_DragDrop::SessionCore::State::active;
     stage_ = Stage::own;
     isOwnDrag_ = true;
+    const uint32_t operations = session_.allowedOperations();
+    outgoing_ = window_.startDrag({.copy = (operations & copyingOperations) != 0,
+                                   .move = (operations & movingOperations) != 0,
+                                   .link = true});
 }
 
 void AM_EditorDrags::moveTo(vec2 point) {
@@ -139,11 +143,9 @@ AM_DropAction AM_EditorDrags::moveOutside(vec2 point, unsigned modifiers) {
 
 void AM_EditorDrags::offerToOtherPrograms() {
     window_.setCursor(AM_CursorShape::wait);  // promised files are written now
-    const uint32_t operations = session_.allowedOperations();
-    outgoing_ = window_.startDrag(addItemsToDataObject(core_.content, AM_Clipboard::Transfer::drag),
-                                  {.copy = (operations & copyingOperations) != 0,
-                                   .move = (operations & movingOperations) != 0,
-                                   .link = true});
+    const AM_DataSource data = addItemsToDataObject(core_.content, AM_Clipboard::Transfer::drag);
+    if (outgoing_)
+        outgoing_->offer(data);
 }
 
 // The receiver may still be counting what is dragged.

@@ -72,9 +72,10 @@ AM_DataOffer X11Clipboard::fetch(std::vector<std::string> formats) {
 }
 
 bool X11Clipboard::write(const AM_DataSource& source) {
-    auto owner = X11SelectionOwner::take(clipboardSelection, source.allFormats());
+    auto owner = X11SelectionOwner::take(clipboardSelection);
     if (!owner)
         return false;
+    owner->serve(source.allFormats());
     keepClipboardOwner(std::move(owner));
     return true;
 }

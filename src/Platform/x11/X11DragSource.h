@@ -6,12 +6,13 @@
 
 class X11DragSource : public AM_OutgoingDrag, X11EventSink {
 public:
-    // Null when the data can't be offered.
+    // Null when the selection can't be had.
     static std::unique_ptr<X11DragSource> start(X11Connection& connection, xcb_window_t origin,
-                                                const AM_DataSource& data, AM_DropActions allowed);
+                                                AM_DropActions allowed);
     X11DragSource(X11Connection& connection, xcb_window_t origin, AM_DropActions allowed);
     ~X11DragSource() override;
 
+    void offer(const AM_DataSource& data) override;
     void moveTo(vec2 point, unsigned modifiers) override;
     void leave() override;
     AM_DropAction action() const override { return target_.action; }

@@ -39,6 +39,7 @@ private:
     void offerArrived();
     void answerPosition(AM_DropAction action);
     void passToHost(std::string_view type, const Message& message);
+    Message enterForHost() const;
     xcb_window_t hostReceiver() const;
     std::optional<vec2> pointInWindow() const;
     AM_DropActions allowedActions() const;
