@@ -4,8 +4,10 @@
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
 #include "AM_View/Controls/common/AM_SlotPainting.h"
+#include "AM_View/dialogs/AM_Locale.h"
 #include "AM_View/drawing/AM_Context.h"
 #include "AM_View/manager/AM_ViewMan.h"
+#include "AM_View/manager/AM_ViewPrompts.h"
 #include "AudioModulesFrame/description/AM_ProductFolders.h"
 #include "wavetables/WavetablePath.h"
 
@@ -136,7 +138,7 @@ std::string AM_View_WavetableSelector::describePlace() const {
     if (fileRecord_.status == notFound)
         return "File Not Found";
     if (fileRecord_.status == besidePreset)
-        return "Preset Diretcory";
+        return viewMan().prompts().getLocale().getString("Preset Diretcory");
     std::error_code error;
     return is_regular_file(currentFullPath_, error)
                ? currentFullPath_.parent_path().filename().string()
