@@ -27,7 +27,8 @@ public:
     // Hosts record automation on the thread that reports it, and expect one of their own. So while
     // a host calls the open editor's idle, reports wait for that call.
     void report(Vst2::HostOpcode opcode, int32_t index = 0, float option = 0.0f);
-    // Not at all while the host calls no idle: for what only its own thread may hear.
+    // Not at all while the host calls no idle: for what only its own thread may hear. Qtractor
+    // makes a step of its "Undo" of each edit, in a list without a lock.
     void reportWhenIdle(Vst2::HostOpcode opcode, int32_t index, float option);
 
     const char* getPresetExtension() const override { return "fxp"; }

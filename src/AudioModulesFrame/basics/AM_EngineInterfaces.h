@@ -23,7 +23,7 @@ enum class AM_HostNotification : int32_t {
     voiceCounts = 10,   // capacity << 16 | voices
     flush = 11,         // the end of every tick
     textsChanged = 12,  // texts or titles of parameters
-    stateChanged = 13,  // what only the state holds, such as an effect's switch; by the user
+    stateChanged = 13,  // there is something to save that no edit tells of; by the user
 };
 
 // Options that preferences, preset commands and developers set, by number.

@@ -30,6 +30,7 @@ void AM_AudioMan::renderWatchdog() {
         controllers().exchangeMidiSettings();
         AM_PreferencesView::saveLeftBehind();
         controllers().reportPage();
+        controllers().reportTurnedKnobs();
         preferences().reportForcedLatency();
         if (--ticksToSecond_ <= 0) {
             ticksToSecond_ = ticksPerSecond;
