@@ -85,9 +85,8 @@ TEST_F(AbsentDisk, ItsReturnRaisesNoAlarm) {
     connect();
     EXPECT_EQ(boxes(), Texts());
     rig.click(folderRow("User"));
-    waitUntilReady();
+    EXPECT_TRUE(rig.waitUntil([&] { return rows() == Texts{"Mine"}; }));
     EXPECT_EQ(boxes(), Texts());
-    EXPECT_EQ(rows(), Texts{"Mine"});
 }
 
 }  // namespace AbsentDisk_test
