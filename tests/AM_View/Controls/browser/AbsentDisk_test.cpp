@@ -85,8 +85,9 @@ TEST_F(AbsentDisk, ItsReturnRaisesNoAlarm) {
     connect();
     EXPECT_EQ(boxes(), Texts());
     rig.click(folderRow("User"));
-    EXPECT_TRUE(rig.waitUntil([&] { return rows() == Texts{"Mine"}; }));
+    waitUntilReady();
     EXPECT_EQ(boxes(), Texts());
+    EXPECT_TRUE(rig.waitUntil([&] { return rows() == Texts{"Mine"}; }));
 }
 
 }  // namespace AbsentDisk_test
