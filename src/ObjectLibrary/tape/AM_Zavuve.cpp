@@ -151,6 +151,7 @@ AM_Zavuve::AM_Zavuve(AM_AudioMan* owner)
     : AM_AudioObject(owner, "Zavuve: Zavuve"), meters_(ZavuveMeters::silence) {
     addTypeFlags(AM_TYPE_AudioModulator);
     setParameterTable<parameters, hissMute>();
+    setStateType<State>();
     setNumChannels(2);
 }
 
@@ -158,14 +159,6 @@ void* AM_Zavuve::getParameterPointer(uint32_t index) {
     if (index >= firstMeter && index <= lastMeter)
         return &meters_[index - firstMeter];
     return AM_AudioObject::getParameterPointer(index);
-}
-
-uint32_t AM_Zavuve::getStateMemorySize() const {
-    return sizeof(State);
-}
-
-void AM_Zavuve::initialize() {
-    makeStates<State>();
 }
 
 void AM_Zavuve::reset() {

@@ -10,8 +10,6 @@ public:
     explicit AM_Zavuve(AM_AudioMan* owner);
 
     void* getParameterPointer(uint32_t index) override;
-    uint32_t getStateMemorySize() const override;
-    void initialize() override;
     void reset() override;
     ProcessFunction getProcessFunction(globalData& globals) override;
 

@@ -94,19 +94,12 @@ struct Vantor_Conditioner::State {
 Vantor_Conditioner::Vantor_Conditioner(AM_AudioMan* owner)
     : AM_AudioObject(owner, "ZazoRar: Vazav Iduduvizovo") {
     setParameterTable<parameters, loadLED>();
+    setStateType<State>();
     setNumChannels(2);
 }
 
 void* Vantor_Conditioner::getParameterPointer(uint32_t index) {
     return index == loadLED ? &clippedShare_ : AM_AudioObject::getParameterPointer(index);
-}
-
-uint32_t Vantor_Conditioner::getStateMemorySize() const {
-    return sizeof(State);
-}
-
-void Vantor_Conditioner::initialize() {
-    makeStates<State>();
 }
 
 void Vantor_Conditioner::reset() {

@@ -8,8 +8,6 @@ public:
     explicit Vantor_Conditioner(AM_AudioMan* owner);
 
     void* getParameterPointer(uint32_t index) override;
-    uint32_t getStateMemorySize() const override;
-    void initialize() override;
     void reset() override;
     ProcessFunction getProcessFunction(globalData& globals) override;
 

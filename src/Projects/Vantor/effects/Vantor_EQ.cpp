@@ -60,15 +60,8 @@ struct Vantor_EQ::Filters {
 
 Vantor_EQ::Vantor_EQ(AM_AudioMan* owner) : AM_AudioObject(owner, "VorA: VorA") {
     setParameterTable<parameters, mode>();
+    setStateType<Filters>();
     setNumChannels(2);
-}
-
-uint32_t Vantor_EQ::getStateMemorySize() const {
-    return sizeof(Filters);
-}
-
-void Vantor_EQ::initialize() {
-    makeStates<Filters>();
 }
 
 void Vantor_EQ::reset() {

@@ -7,8 +7,6 @@ class Vantor_EQ : public AM_AudioObject {
 public:
     explicit Vantor_EQ(AM_AudioMan* owner);
 
-    uint32_t getStateMemorySize() const override;
-    void initialize() override;
     void reset() override;
     ProcessFunction getProcessFunction(globalData& globals) override;
 

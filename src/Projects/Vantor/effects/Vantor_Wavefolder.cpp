@@ -110,6 +110,7 @@ struct Vantor_Wavefolder::State {
 Vantor_Wavefolder::Vantor_Wavefolder(AM_AudioMan* owner) : AM_AudioObject(owner, "Zura: Zura") {
     addTypeFlags(AM_TYPE_AudioModulator);
     setParameterTable<parameters, outputGain>();
+    setStateType<State>();
     setNumChannels(2);
 }
 
@@ -126,14 +127,6 @@ void Vantor_Wavefolder::receiveMessage(AM_Object* sender, AM_Message message) {
                getTrigger(getParameterMemory()) == FoldTrigger::lfo) {
         forEachState<State>([](State& state) { state.envelope.isRising = true; });
     }
-}
-
-uint32_t Vantor_Wavefolder::getStateMemorySize() const {
-    return sizeof(State);
-}
-
-void Vantor_Wavefolder::initialize() {
-    makeStates<State>();
 }
 
 void Vantor_Wavefolder::reset() {

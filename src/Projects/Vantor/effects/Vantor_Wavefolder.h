@@ -19,8 +19,6 @@ public:
     void resetEnvelope();
 
     void receiveMessage(AM_Object* sender, AM_Message message) override;
-    uint32_t getStateMemorySize() const override;
-    void initialize() override;
     void reset() override;
     ProcessFunction getProcessFunction(globalData& globals) override;
 

@@ -15,8 +15,6 @@ public:
     void setAmountLane(int32_t lane) { amountLane_ = lane; }
 
     void receiveMessage(AM_Object* sender, AM_Message message) override;
-    uint32_t getStateMemorySize() const override;
-    void initialize() override;
     void reset() override;
     void handleValues(int32_t type, int32_t id, float field1, float field2,
                       uint32_t offset) override;

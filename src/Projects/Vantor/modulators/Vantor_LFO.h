@@ -18,9 +18,7 @@ public:
 
     void receiveMessage(AM_Object* sender, AM_Message message) override;
     void* getParameterPointer(uint32_t index) override;
-    uint32_t getStateMemorySize() const override;
     void getModSourceName(uint32_t index, ModSourceName& out) override;
-    void initialize() override;
     void reset() override;
     void process(uint32_t first, uint32_t count, circuitModule& record,
                  globalData& globals) override;

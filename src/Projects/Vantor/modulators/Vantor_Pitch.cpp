@@ -40,14 +40,7 @@ struct Vantor_Glide::Voice {
 Vantor_Glide::Vantor_Glide(AM_AudioMan* owner) : AM_AudioObject(owner, "Glide: Glide") {
     addTypeFlags(AM_TYPE_PublishesAllLanes);
     setParameterTable<glideParameters, saturation>();
-}
-
-uint32_t Vantor_Glide::getStateMemorySize() const {
-    return sizeof(Voice);
-}
-
-void Vantor_Glide::initialize() {
-    forEachState<Voice>([](Voice& voice) { new (&voice) Voice(); });
+    setStateType<Voice>();
 }
 
 void Vantor_Glide::reset() {

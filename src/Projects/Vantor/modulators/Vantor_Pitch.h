@@ -13,8 +13,6 @@ public:
     // Before the first block.
     void setKeyLane(int32_t lane) { keyLane_ = lane; }
 
-    uint32_t getStateMemorySize() const override;
-    void initialize() override;
     void reset() override;
     void process(uint32_t first, uint32_t count, circuitModule& record,
                  globalData& globals) override;

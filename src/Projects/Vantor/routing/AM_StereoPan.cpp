@@ -23,17 +23,10 @@ AM_StereoPan::AM_StereoPan(AM_AudioMan* owner, uint32_t numVoices)
                                  ParamKind::continuous, -100, 100, 0, ParamFlag::knob);
     }
     setParameterTable(parameters_);
+    setStateType<Gains>();
     setNumChannels(2);
     pans_.setDefaultValue(0.5);
     volumes_.setDefaultValue(1.0);
-}
-
-uint32_t AM_StereoPan::getStateMemorySize() const {
-    return sizeof(Gains);
-}
-
-void AM_StereoPan::initialize() {
-    forEachState<Gains>([](Gains& gains) { new (&gains) Gains(); });
 }
 
 void AM_StereoPan::reset() {

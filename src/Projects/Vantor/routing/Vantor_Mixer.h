@@ -14,8 +14,6 @@ public:
     // that renders the voice; the place stays the same from engage on.
     const float& getFeedbackAmount(uint32_t voice) const;
 
-    uint32_t getStateMemorySize() const override;
-    void initialize() override;
     void reset() override;
     ProcessFunction getProcessFunction(globalData& globals) override;
 
