@@ -34,17 +34,14 @@ struct AM_SimpleAudioObject::State {
 };
 
 AM_SimpleAudioObject::AM_SimpleAudioObject(AM_AudioMan* owner, std::string_view name)
-    : AM_AudioObject(owner, name) {}
+    : AM_AudioObject(owner, name) {
+    setStateType<State>();
+}
 
 AM_SimpleAudioObject::~AM_SimpleAudioObject() = default;
 
-uint32_t AM_SimpleAudioObject::getStateMemorySize() const {
-    return sizeof(State);
-}
-
 void AM_SimpleAudioObject::initialize() {
     voices_.clear();
-    makeStates<State>();
     forEachState<State>([this](State& state) {
         auto slot = std::make_unique<VoiceSlot>();
         slot->voice = constructVoice();

@@ -37,7 +37,6 @@ public:
     AM_SimpleAudioObject(AM_AudioMan* owner, std::string_view name);
     ~AM_SimpleAudioObject() override;
 
-    uint32_t getStateMemorySize() const override;
     void initialize() override;
     void reset() override;
     void process(uint32_t first, uint32_t count, circuitModule& record,

@@ -19,6 +19,7 @@ struct ModExpressionHelper::Voice {
 
 ModExpressionHelper::ModExpressionHelper(AM_AudioMan* owner) : AM_AudioObject(owner, "ModX: ModX") {
     addTypeFlags(AM_TYPE_MidiEvents | AM_TYPE_GateEvents);
+    setStateType<Voice>();
 }
 
 void ModExpressionHelper::addExpression(std::string_view source, int32_t eventType, double depth,
@@ -31,12 +32,7 @@ void ModExpressionHelper::addExpression(std::string_view source, int32_t eventTy
     expression.holdsAtRelease = holdsAtRelease;
 }
 
-uint32_t ModExpressionHelper::getStateMemorySize() const {
-    return sizeof(Voice);
-}
-
 void ModExpressionHelper::initialize() {
-    forEachState<Voice>([](Voice& voice) { new (&voice) Voice(); });
     for (ModExpression& expression : expressions_) {
         expression.lane = getOwner()->modules().findModSource(expression.source.name);
         if (expression.lane == 0) {

@@ -25,7 +25,6 @@ public:
     void setVoiceInfoProvider(iProcessableParamVoiceManager* provider) { provider_ = provider; }
 
     void receiveMessage(AM_Object* sender, AM_Message message) override;
-    uint32_t getStateMemorySize() const override;
     void reinitialize(globalData& globals) override { globals_ = &globals; }
     void initialize() override;
     void reset() override;

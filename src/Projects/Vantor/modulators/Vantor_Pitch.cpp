@@ -66,16 +66,13 @@ void Vantor_Glide::process(uint32_t first, uint32_t count, circuitModule& record
 Vantor_Pitch::Vantor_Pitch(AM_AudioMan* owner) : AM_AudioObject(owner, "Pitch: Pitch") {
     addTypeFlags(AM_TYPE_PublishesAllLanes);
     setParameterTable<pitchParameters, masterTune>();
+    setStateType<LinearRamp>();
     setNumSources(1);
 }
 
 void Vantor_Pitch::setLanes(int32_t key, int32_t pitchWheel) {
     keyLane_ = key;
     pitchWheelLane_ = pitchWheel;
-}
-
-uint32_t Vantor_Pitch::getStateMemorySize() const {
-    return sizeof(LinearRamp);
 }
 
 void Vantor_Pitch::getModSourceName(uint32_t index, ModSourceName& out) {

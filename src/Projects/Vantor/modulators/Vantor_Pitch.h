@@ -31,7 +31,6 @@ public:
     // Before the first block.
     void setLanes(int32_t key, int32_t pitchWheel);
 
-    uint32_t getStateMemorySize() const override;
     void getModSourceName(uint32_t index, ModSourceName& out) override;
     void reset() override;
     void process(uint32_t first, uint32_t count, circuitModule& record,

@@ -75,6 +75,7 @@ Vantor_VCO1::Vantor_VCO1(AM_AudioMan* owner, std::string_view name, std::string_
     addContainer(nameOfB, rowsB, offsetof(Parameters, b));
     addContainer("Mod: Modulation", modulationRows);
     addTypeFlags(AM_TYPE_AudioModulator);
+    setStateType<VCO1::Voice>();
 }
 
 void Vantor_VCO1::receiveMessage(AM_Object* sender, AM_Message message) {
@@ -86,15 +87,10 @@ uint32_t Vantor_VCO1::getParameterMemorySize() const {
     return sizeof(Parameters);
 }
 
-uint32_t Vantor_VCO1::getStateMemorySize() const {
-    return sizeof(VCO1::Voice);
-}
-
 void Vantor_VCO1::initialize() {
     constexpr double startPhaseOfB = 0.23101530;
     uint32_t number = 0;
     forEachState<VCO1::Voice>([&](VCO1::Voice& voice) {
-        new (&voice) VCO1::Voice();
         start(startPhase, number++, voice.a.core, voice.a.drift);
         start(startPhaseOfB, number++, voice.b.core, voice.b.drift);
     });

@@ -22,7 +22,6 @@ public:
 
     void receiveMessage(AM_Object* sender, AM_Message message) override;
     uint32_t getParameterMemorySize() const override;
-    uint32_t getStateMemorySize() const override;
     void initialize() override;
     void reset() override;
     ProcessFunction getProcessFunction(globalData& globals) override;

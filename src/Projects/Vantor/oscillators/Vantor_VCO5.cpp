@@ -74,6 +74,7 @@ Vantor_VCO5::Vantor_VCO5(AM_AudioMan* owner)
     addContainer("VDetune: Voice Detune", voiceDetuneRows);
     // It runs in silent voices too.
     addTypeFlags(AM_TYPE_AudioModulator | AM_TYPE_AudioMixer | AM_TYPE_AlwaysActive);
+    setStateType<VCO5::Voice>();
 }
 
 void Vantor_VCO5::setKeyLanes(int32_t withPitchBend, int32_t plain) {
@@ -89,14 +90,9 @@ uint32_t Vantor_VCO5::getParameterMemorySize() const {
     return sizeof(Parameters);
 }
 
-uint32_t Vantor_VCO5::getStateMemorySize() const {
-    return sizeof(VCO5::Voice);
-}
-
 void Vantor_VCO5::initialize() {
     uint32_t number = 0;
     forEachState<VCO5::Voice>([&](VCO5::Voice& voice) {
-        new (&voice) VCO5::Voice();
         start(startPhase, number++, voice.a.core, voice.a.drift);
         start(startPhase, number++, voice.b.core, voice.b.drift);
     });

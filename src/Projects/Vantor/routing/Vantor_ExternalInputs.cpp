@@ -81,11 +81,8 @@ Vantor_ExternalInput::Vantor_ExternalInput(AM_AudioMan* owner, std::string_view 
     : AM_AudioObject(owner, name), sourceName_(sourceName) {
     addTypeFlags(AM_TYPE_AudioModulator);
     setParameterTable(parameters);
+    setStateType<State>();
     setNumSources(1);
-}
-
-uint32_t Vantor_ExternalInput::getStateMemorySize() const {
-    return sizeof(State);
 }
 
 void Vantor_ExternalInput::getModSourceName(uint32_t index, ModSourceName& out) {
@@ -93,12 +90,8 @@ void Vantor_ExternalInput::getModSourceName(uint32_t index, ModSourceName& out) 
     out.setName(sourceName_);
 }
 
-void Vantor_ExternalInput::initialize() {
-    reset();
-}
-
 void Vantor_ExternalInput::reset() {
-    forEachState<State>([](State& state) { new (&state) State(); });
+    forEachState<State>([](State& state) { state = State(); });
 }
 
 // --- Vantor_GateAD

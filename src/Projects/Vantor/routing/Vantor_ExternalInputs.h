@@ -8,9 +8,7 @@
 class Vantor_ExternalInput : public AM_AudioObject {
 public:
     void randomizeParameters(float) override {}  // they fit what the host sends
-    uint32_t getStateMemorySize() const override;
     void getModSourceName(uint32_t index, ModSourceName& out) override;
-    void initialize() override;
     void reset() override;
 
 protected:

@@ -194,10 +194,7 @@ struct Vantor_Output::State {
 
 Vantor_Output::Vantor_Output(AM_AudioMan* owner) : AM_AudioObject(owner, "Out: Output") {
     setParameterTable<outputParameters, triggerTime>();
-}
-
-uint32_t Vantor_Output::getStateMemorySize() const {
-    return sizeof(State);
+    setStateType<State>();
 }
 
 void Vantor_Output::initialize() {

@@ -19,7 +19,6 @@ public:
     explicit Vantor_Output(AM_AudioMan* owner);
 
     void randomizeParameters(float) override {}  // nor are these
-    uint32_t getStateMemorySize() const override;
     void initialize() override;
     void reset() override;
     void process(uint32_t first, uint32_t count, circuitModule& record,
