@@ -4,6 +4,7 @@
 #include "AM_View/drawing/AM_RGBA.h"
 #include "AM_View/drawing/iView_Owner.h"
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -53,7 +54,7 @@ public:
     uint32_t newObjectId() override { return nextObjectId_++; }
     // Skins store the number, so that names stay unique.
     uint32_t getNextObjectId() const { return nextObjectId_; }
-    void setNextObjectId(uint32_t id) { nextObjectId_ = id; }
+    void setNextObjectId(uint32_t id) { nextObjectId_ = std::max(nextObjectId_, id); }
     int getGraphicsGamma() const override;
     // No picture of this editor is blended although it is opaque.
     bool getForceAlpha() const override { return false; }
