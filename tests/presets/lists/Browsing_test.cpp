@@ -242,6 +242,7 @@ TEST_F(Browsing, MarksGivenAfterTheDiskCameBackAreKept) {
     ASSERT_TRUE(preset && database().setTagInGroup(*preset, 1));
     const AM_Presets::Database elsewhere(database().file());
     EXPECT_EQ(elsewhere.getTagsInRange(*preset), 1);
+    waitUntilReady();
     EXPECT_EQ(in("User"), Texts{"Mine=1"});
 }
 
