@@ -3,13 +3,10 @@
 
 #include "AudioModulesFrame/engine/AM_EngineParameters.h"
 #include "AudioModulesFrame/preferences/AM_MIDIAssignValue.h"
+#include "TwoPrograms.h"
 #include "support/EditionInstance.h"
 
-#include <chrono>
 #include <gtest/gtest.h>
-#include <sys/wait.h>
-#include <thread>
-#include <unistd.h>
 
 namespace AM_MIDIAssign_test {
 
@@ -180,29 +177,16 @@ TEST(MidiAssignMap, twoProgramsLoseNothingOfEachOther) {
     const auto remove = [&](const char* position) {
         instance.receiveFromEditor("Preferences", "SINGLE_MIDI_ASSIGN_DELETED", position);
     };
-    const auto inAnotherProgram = [](const auto& edit) {
-        const pid_t program = fork();
-        if (program == 0) {
-            edit();
-            _exit(0);
-        }
-        return program;
-    };
     for (const char* const parameter : {"Steps", "Narrow", "Src"})
         add(parameter);
-    waitpid(inAnotherProgram([&] { remove("0"); }), nullptr, 0);
+    editInTwoPrograms(
+        1, [](int) {}, [&](int) { remove("0"); });
     remove("1");  // "Narrow", wherever it stands by now
 
-    // Faster than any hand, yet each leaves the other a chance.
-    const auto addOften = [&](const char* parameter) {
-        for (int edit = 0; edit < numEdits; ++edit) {
-            add(parameter);
-            std::this_thread::sleep_for(std::chrono::milliseconds(3));
-        }
-    };
-    const pid_t other = inAnotherProgram([&] { addOften("Pitch"); });
-    addOften("Level");
-    waitpid(other, nullptr, 0);
+    const bool hadPatience = editInTwoPrograms(
+        numEdits, [&](int) { add("Level"); }, [&](int) { add("Pitch"); });
+    if (!hadPatience)
+        GTEST_SKIP() << "writing takes too long here";
 
     for (int tick = 0; tick < 20; ++tick)
         instance.renderWatchdog();

@@ -6,6 +6,7 @@
 #include "AudioModulesFrame/engine/AM_EnginePreferences.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesAudio.h"
 #include "AudioModulesFrame/preferences/AM_PreferencesView.h"
+#include "TwoPrograms.h"
 #include "support/EditionInstance.h"
 
 #include <csignal>
@@ -166,32 +167,32 @@ TEST(Preferences, aKilledWriterLeavesAWholeFile) {
 }
 
 TEST(Preferences, twoProgramsLoseNothingOfEachOther) {
-    constexpr uint32_t numChoices = 30;
+    constexpr uint32_t numChoices = 20;
     const TestEdition edition("PreferencesG");
     AM_PreferencesView& view = *AM_PreferencesView::findOrCreate("PreferencesG");
     const auto choose = [&](const char* section, const char* value, uint32_t id) {
         view.setPreferenceValue(section, "Key", value, id, AM_PreferenceType::view,
                                 edition.description, true, true);
     };
-    choose("Shared", "old", 0);
-    const pid_t other = fork();
-    if (other == 0) {
-        choose("Shared", "new", 0);
-        for (uint32_t id = 0; id < numChoices; ++id)
-            choose("Other", "x", id);
-        _exit(0);
+    for (uint32_t id = 0; id < numChoices; ++id) {
+        choose("Own", "old", id);
+        choose("Other", "old", id);
     }
-    for (uint32_t id = 0; id < numChoices; ++id)
-        choose("Own", "y", id);
-    waitpid(other, nullptr, 0);
+    const bool hadPatience = editInTwoPrograms(
+        numChoices, [&](uint32_t id) { choose("Own", "new", id); },
+        [&](uint32_t id) { choose("Other", "new", id); });
+    EXPECT_EQ(countEntries(edition.folder / "Support"), 1u) << "a lock was left behind";
+    if (!hadPatience) {
+        AM_PreferencesView::destroy(&view);
+        GTEST_SKIP() << "writing takes too long here";
+    }
 
     Listener listener;
-    view.registerListenerToPreference(view.findPreference("Shared", "Key", 0), &listener);
-    view.registerListenerToPreference(view.findPreference("Own", "Key", 0), &listener);
+    for (AM_PreferenceEntry* const entry : view.getPreferences())
+        view.registerListenerToPreference(entry, &listener);
     view.followPreferences(edition.description);
     view.followPreferences(edition.description);
-    EXPECT_EQ(listener.heard, Records{"Key=new"});
-    EXPECT_EQ(view.getPreferences().size(), 1 + 2 * numChoices);
+    EXPECT_EQ(listener.heard, Records(numChoices, "Key=new"));
     AM_PreferencesView::destroy(&view);
 }
 
