@@ -15,11 +15,9 @@ using Sound = std::vector<std::vector<float>>;  // by channel
 template <class Instance>
 class Performance {
 public:
-    // The tail is the time that follows the song's last event.
-    Performance(Instance& instance, const Song& song, double tailSeconds)
-        : instance_(instance), song_(song), tail_(tailSeconds * sampleRate) {}
+    Performance(Instance& instance, const Song& song) : instance_(instance), song_(song) {}
 
-    bool hasEnded() const { return next_ == song_.size() && tail_ <= 0; }
+    bool hasEnded() const { return next_ == song_.size(); }
 
     const Sound& playBlock() {
         const double quartersPerSample = tempo_ / 60.0 / sampleRate;
@@ -34,7 +32,6 @@ public:
                 tempo_ = event.tempo;
         }
         quarter_ = end;
-        tail_ -= next_ == song_.size() ? blockSize : 0;
         instance_.setTransport(true, tempo_);
         return instance_.process(blockSize);
     }
@@ -42,7 +39,6 @@ public:
 private:
     Instance& instance_;
     const Song& song_;
-    double tail_;  // samples
     double tempo_ = firstTempo;
     double quarter_ = 0.0;
     size_t next_ = 0;
