@@ -145,8 +145,9 @@ tresult PLUGIN_API AM_VST3_Processor::setState(IBStream* stream) {
 
         const Origin origin = findOrigin(*stream);
         const auto sinceStart = std::chrono::steady_clock::now() - instance.creationTime;
-        isProject =
-            origin.isProject || HostState::isProjectLoad(instance.engine, sinceStart, startTime);
+        // On a busy machine a project may come later, but it comes ahead of the first block.
+        isProject = origin.isProject || !instance.hasPlayed ||
+                    HostState::isProjectLoad(instance.engine, sinceStart, startTime);
         if (!HostState::read(instance.engine, state, isProject))
             return kInvalidArgument;
         AM_MidiPrograms& programs = instance.engine.programs();

@@ -246,6 +246,10 @@ TEST_F(Formats, TellProjectsFromPresets) {
 
     Vst3Instance vst3Instance(vst3, "Vantor-1");
     std::this_thread::sleep_for(std::chrono::seconds(1));  // until then everything is a project
+    vst3Instance.loadState(makeState(19));                 // and this of a host on a busy machine
+    EXPECT_THAT(vst3Instance.saveState(), HasSubstr("CtrlA=19\n"));
+    vst3Instance.activate(sampleRate, 64);
+    vst3Instance.process(64);
     const std::string first = makeState(20), second = makeState(21);
     StreamWithAttributes project(first, u"Project", u""), preset(second, u"Default", u"");
     EXPECT_EQ(vst3Instance.component().setState(&project), kResultOk);
