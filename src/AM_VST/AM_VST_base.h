@@ -117,5 +117,4 @@ private:
     std::atomic<bool> isLeftToTeller_{false};  // which then deletes the plug-in
 
     std::atomic<bool> levelMayHaveChanged_{true};
-    std::atomic<uint64_t> numBlocks_{0};
 };

@@ -104,7 +104,6 @@ void AM_VST_base::process(float** inputs, float** outputs, int32_t frames) {
 
 void AM_VST_base::processReplacing16797(float** inputs, float** outputs, int32_t frames) {
     const AM_STD::AudioThreadScope traceThroughRing;
-    numBlocks_.fetch_add(1, std::memory_order_relaxed);
     if (frames < 1)
         return;
     followProcessLevel();

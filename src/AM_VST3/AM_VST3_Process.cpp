@@ -91,7 +91,6 @@ tresult AM_VST3_Processor::VST3Process(Vst::ProcessData& data) {
             return;
         engine.render();
         engine.host().markProcessingStarted();
-        instance_->hasPlayed = true;
         if (data.outputParameterChanges)
             instance_->values.send(*data.outputParameterChanges);
     });
