@@ -25,7 +25,6 @@ public:
     // The step that plays, or is to be recorded next; then it may be maxSteps.
     int getStepIndex() const { return stepIndex_; }
     void setStepIndex(int index);
-    bool isAtLastStep() { return stepIndex_ >= getNumSteps() - 1; }
 
     int getNumSteps();
     void setNumSteps(int count);
