@@ -12,9 +12,9 @@
 
 // Sends a rising edge on every tick of a musical grid, and a falling one half-way to the next, down
 // the event chain. In "Strict Clock" the grid follows the song; in "Gate", and while the song
-// stands still, the first key starts it. After the song has stopped, no tick comes before a key.
-// Keys that are still held when it starts again are struck anew. Audio thread, unless noted. It
-// serves one voice.
+// stands still, the first key starts it, and then it keeps its place in the song's beat. After the
+// song has stopped, no tick comes before a key. Keys that are still held when it starts again are
+// struck anew, with its beat. Audio thread, unless noted. It serves one voice.
 class Vantor_HostClock : public AM_AudioObject, public IGateSubscriber {
 public:
     explicit Vantor_HostClock(AM_AudioMan* owner);
