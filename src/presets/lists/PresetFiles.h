@@ -41,6 +41,8 @@ bool hasJustChanged(const Path& item);
 // A file or a tree, to a path that is free. It appears there whole or not at all; after a stop,
 // not.
 std::error_code copyItem(const Path& source, const Path& target, const std::stop_token& stop = {});
+// Whether nothing in it is a write-protected folder, which would stay behind.
+bool canBeEmptied(const Path& item);
 // To another volume, the source goes only when the copy is complete.
 std::error_code moveItem(const Path& source, const Path& target, const std::stop_token& stop = {});
 

@@ -220,7 +220,7 @@ bool PresetTransferPlan::move(const Entry& entry) {
     if (AM_FilesystemSupport::pathsOnSameVolume(folder, targetFolder_).value_or(false))
         return trashOld(entry) && !PresetFiles::moveItem(entry.source, entry.target);
     std::error_code error;
-    if (!copyInPlaceOfOld(entry))
+    if (!PresetFiles::canBeEmptied(entry.source) || !copyInPlaceOfOld(entry))
         return false;
     copies_.clear();
     remove_all(entry.source, error);
