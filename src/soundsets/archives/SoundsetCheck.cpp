@@ -75,6 +75,9 @@ void SoundsetCheck::checkEntry(const Entry& entry) {
         return problem("'{}' file not recognized", name);
     if (isBackup(name))
         return manifest("'{}' is a backup and will be left out.", name);
+    if (isHidden(name))
+        return report_.warnings.push_back(AM_STD::formatLogText(
+            "'{}' will be left out, since a name in it begins with a dot.", name));
     checkOwnFolder(name);
     (this->*rule->check)(name);
 }

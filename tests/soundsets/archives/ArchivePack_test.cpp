@@ -41,10 +41,13 @@ TEST_F(ArchivePack, AFolderComesBackFromItsArchiveWithoutWhatIsHidden) {
                   std::string(1 + 1000 * i, 'a'));
     const Tree files = filesBelow(source);
     writeText(source / "Presets/.DS_Store", "hidden");
+    writeText(source / "Presets/Vantor-1/Pads/.38 Special.qpf", preset(""));
     verifyAndPack(Kind::soundset, {source / ""}, context);
     EXPECT_EQ(message(), "soundset 'Pads' packed");
     EXPECT_EQ(context.progress->getProgress(), 100.0f);
     EXPECT_THAT(readText(report), testing::HasSubstr(" passed.\r\n"));
+    EXPECT_THAT(readText(report),
+                testing::HasSubstr("'Presets/Vantor-1/Pads/.38 Special.qpf' will be left out"));
     EXPECT_EQ(std::system(("unzip -tqq '" + archive.string() + "'").c_str()), 0);
 
     const Path other = testFolder() / "Other";
