@@ -1,6 +1,7 @@
 #include "ObjectLibrary/MidiModules/mono/Vantor_Arpeggiator.h"
 
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/basics/AM_GlobalData.h"
 #include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "ObjectLibrary/MidiModules/keys/AM_Keyboard.h"
@@ -70,6 +71,7 @@ void Vantor_Arpeggiator::handleRequest(uint32_t request, int32_t value) {
         case status:
             if (appliedStatus_ != Status::off)
                 break;
+            switchedBySong_ = getOwner()->getGlobalData()->playing != 0;
             startAtLowestKey();
             if (keyboard_ && keyboard_->getLatchMode() && !isSwitchedOff())
                 keyboard_->setHold(true);
@@ -116,9 +118,13 @@ void Vantor_Arpeggiator::takeOverStatus() {
     const Status requested = getStatus();
     if (requested == appliedStatus_ || requested == Status::off)
         return;
-    if (appliedStatus_ == Status::off || requested == Status::up)
+    const bool begins = appliedStatus_ == Status::off;
+    const bool latches = keyboard_->getLatchMode();
+    // The first chord of an opened song goes on from its first key, like those behind it. Latched
+    // ones, and those for which the song switches the arpeggio on, stay as songs have them.
+    if (begins ? latches || switchedBySong_ : requested == Status::up)
         startAtLowestKey();
-    if (appliedStatus_ == Status::off && keyboard_->getLatchMode())
+    if (begins && latches)
         keyboard_->setHold(true);
     appliedStatus_ = requested;
 }
