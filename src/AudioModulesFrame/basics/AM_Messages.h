@@ -80,7 +80,8 @@ struct AM_Message_ChunkLoaded {
     static constexpr uint32_t number = 80;
     uint32_t secondsSinceStart;
 };
-using AM_Message_RestartSwing = AM_Notice<83>;  // to the manager, on the audio thread
+using AM_Message_ProjectOpened = AM_Notice<85>;  // the instance has what was kept with a project
+using AM_Message_RestartSwing = AM_Notice<83>;   // to the manager, on the audio thread
 struct AM_Message_PresetWriting {
     static constexpr uint32_t number = 89;
     bool isWritten;  // sent before the text is written, and after

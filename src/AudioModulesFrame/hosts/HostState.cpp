@@ -2,6 +2,7 @@
 
 #include "AM_Files/AM_String.h"
 #include "AM_STD/AM_Trace.h"
+#include "AudioModulesFrame/basics/AM_Messages.h"
 #include "AudioModulesFrame/engine/AM_AudioManager.h"
 #include "AudioModulesFrame/engine/AM_EngineHost.h"
 #include "AudioModulesFrame/engine/AM_EngineStates.h"
@@ -97,6 +98,8 @@ bool HostState::read(AM_AudioMan& engine, std::string_view block, bool isOfProje
         return false;
     if (!content.programName.empty())
         engine.getParaMan()->setCoreText(CoreParameter::presetFile, content.programName);
+    if (isOfProject)
+        engine.sendMessage(AM_TYPE_AudioObject, AM_Message_ProjectOpened{});
     // A slow host's project is taken for a preset, but no program has been told before it.
     if (isOfProject || engine.programs().getHeardProgram() == AM_MidiProgram::none)
         engine.programs().restoreHeardProgram(findProgram(std::string(content.text)));

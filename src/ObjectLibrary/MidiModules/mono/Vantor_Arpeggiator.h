@@ -50,7 +50,7 @@ private:
 
     AM_LatchKeyboard* keyboard_ = nullptr;
     Status appliedStatus_ = Status::off;
-    bool switchedBySong_ = false;  // on, while the song was playing
+    bool comesWithProject_ = false;  // and wasn't switched since
     bool walksUp_ = true;
     int currentKey_ = 0;
     bool latchReleased_ = false;
